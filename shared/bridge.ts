@@ -278,6 +278,18 @@ export const bridgeGroups = {
       request<(imagePath: string, options?: FrameRenderOptions, saveFolder?: string | null) => string>(),
     renderCollage: request<(options: CollageRenderOptions, saveFolder?: string | null) => string>(),
     renderCollageRecipe: request<(recipe: CollageRecipe) => string>(),
+    /**
+     * Arranges the photos of a collage anew, for a panel in the other orientation. If that isn't possible, returns
+     * `tempFile`, which contains the collage as it was. Otherwise, deletes that file.
+     */
+    rearrangeCollage:
+      request<
+        (
+          tempFile: string,
+          collage: Pick<Artwork, 'localPath' | 'recipe'>,
+          orientationMode: Orientation,
+        ) => string
+      >(),
     getDimensions: request<(imagePath: string) => PictureSize>(),
     getAutoCropPct: request<(imagePath: string, orientationMode?: Orientation) => CropPct>(),
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),

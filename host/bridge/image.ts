@@ -26,6 +26,8 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
     'image.renderCollage': (_context, options, saveFolder) =>
       pictures.renderCollageAndDeleteSources(options, saveFolder),
     'image.renderCollageRecipe': (_context, recipe) => panelFiles.makeForPanel({ recipe }),
+    'image.rearrangeCollage': (_context, tempFile, collage, orientationMode) =>
+      panelFiles.fitTempFileToPanel(tempFile, collage, orientationMode),
     'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
       pictures.getAutoCropPct(imagePath, orientationMode),
     'image.getDimensions': (_context, imagePath) =>

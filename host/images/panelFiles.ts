@@ -1,14 +1,17 @@
 import type { Artwork } from '../../shared/artwork'
 import { largestNonThumbnailUrlOf } from '../../shared/artwork/artworkReaders'
 import {
+  adaptCollageToOrientation,
   getCollageCellSourceUrl,
   getCollageTemplate,
   isCollageRecipe,
   isPortableCollageRecipe,
+  normalizeCollageSettings,
   collagePhotoDownloadUrl,
   type CollageRecipe,
   type CollageRenderOptions,
 } from '../../shared/collageLayouts'
+import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type { FramedFile } from '../../shared/bridge/pictures'
 import {
   computeCoverCropPct,
@@ -20,6 +23,7 @@ import {
 } from '../../shared/frameMatting'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { ImageProcessor } from './imageProcessor'
+import { isPortraitDimensions } from './isPortraitDimensions'
 
 /** The picture operations that the library and `PanelFiles` use. */
 export type PictureOperations = Pick<
@@ -64,6 +68,14 @@ export interface PanelOptions {
   pictureArea?: CropPct | null
 }
 
+interface CollageOptions extends Pick<PanelOptions, 'orientationMode' | 'artifactsDir'> {
+  /**
+   * Set this only for a collage that was made on this computer. A recipe from elsewhere may contain paths of another
+   * computer.
+   */
+  mayUseLocalPhotos?: boolean
+}
+
 /**
  * Makes picture files from artworks. An artwork can be a photo on this computer, a catalogue picture, or a collage that
  * only exists as a recipe. The caller deletes the new files.
@@ -77,7 +89,8 @@ export class PanelFiles {
    */
   async makeForPanel(artwork: PictureSource, options: PanelOptions = {}): Promise<string> {
     const { localPath, recipe } = artwork
-    if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, options.artifactsDir)
+    if (!localPath && isCollageRecipe(recipe))
+      return this.renderCollage(recipe, { artifactsDir: options.artifactsDir })
     return this.render(
       await this.copyOrDownloadPicture(artwork),
       isCollageRecipe(recipe) ? null : recipe,
@@ -86,24 +99,40 @@ export class PanelFiles {
   }
 
   /**
-   * Makes a file in which the picture fills a TV's panel, without a mat. A file of the library keeps its saved crop.
-   * The caller must delete the file.
+   * Makes a file in which the picture fills a TV's panel, without a mat. A file of the library keeps its saved crop. A
+   * collage keeps its mat, and its photos are arranged for the panel. The caller must delete the file.
    */
   async makeToFillPanel(artwork: PictureSource, orientation?: OrientationMode | null): Promise<string> {
-    return this.fillPanelAndAlwaysDeleteSource(
-      await this.copyOrDownloadPicture(artwork),
-      artwork,
-      orientation,
-    )
+    const { localPath, recipe } = artwork
+    if (!localPath && isCollageRecipe(recipe)) {
+      return this.renderCollage(recipe, { orientationMode: orientation ?? undefined })
+    }
+    return this.fitTempFileToPanel(await this.copyOrDownloadPicture(artwork), artwork, orientation)
   }
 
-  /** Resizes and crops a picture to fill a TV's panel. Pass only a download or a temp copy, because it is deleted. */
-  fillPanelAndAlwaysDeleteSource(
-    sourceFile: string,
-    { localPath, pictureArea }: Pick<PictureSource, 'localPath' | 'pictureArea'>,
+  /**
+   * Resizes and crops a picture to fill a TV's panel. A collage isn't cropped, because that would cut its photos: they
+   * are arranged anew if the panel has the other orientation. If one of them no longer exists, the collage stays as it
+   * is. Deletes `tempFile`, unless that file is the result.
+   */
+  async fitTempFileToPanel(
+    tempFile: string,
+    { localPath, pictureArea, recipe }: Omit<PictureSource, 'urls'>,
     orientation?: OrientationMode | null,
   ): Promise<string> {
-    return this.render(sourceFile, null, {
+    if (isCollageRecipe(recipe)) {
+      const { pictures, deleteFileQuietly } = this.context
+      const size = await pictures.getUprightDimensions(tempFile).catch(() => null)
+      if (!orientation || isPortraitDimensions(size) === (orientation === 'portrait')) return tempFile
+      const options = { orientationMode: orientation, mayUseLocalPhotos: Boolean(localPath) }
+      const arranged = await this.renderCollage(recipe, options).catch((error: unknown) =>
+        console.warn("A collage keeps its orientation, because it couldn't be made again:", error),
+      )
+      if (!arranged) return tempFile
+      await deleteFileQuietly(tempFile)
+      return arranged
+    }
+    return this.render(tempFile, null, {
       orientationMode: orientation ?? undefined,
       pictureArea: localPath ? pictureArea : null,
     })
@@ -162,34 +191,67 @@ export class PanelFiles {
   }
 
   /**
-   * Renders a collage from the catalogue pictures in its recipe. A picture that is in several slots is downloaded only
-   * once.
+   * Renders a collage from the photos in its recipe, by default in the orientation in which it was made. A photo that is
+   * in several slots is fetched only once.
    */
-  private async renderCollage(recipe: CollageRecipe, artifactsDir = this.context.tempDir): Promise<string> {
-    const { pictures, tempDir, accountServer, deleteFileQuietly } = this.context
-    if (!isPortableCollageRecipe(recipe)) {
+  private async renderCollage(
+    recipe: CollageRecipe,
+    {
+      orientationMode = recipe.orientationMode,
+      artifactsDir = this.context.tempDir,
+      mayUseLocalPhotos = false,
+    }: CollageOptions = {},
+  ): Promise<string> {
+    const { pictures, deleteFileQuietly } = this.context
+    if (!mayUseLocalPhotos && !isPortableCollageRecipe(recipe)) {
       throw new Error('This collage includes photos that only exist on the device that made it.')
     }
+    const { settings: collage, slots } =
+      orientationMode === recipe.orientationMode
+        ? { settings: recipe.collage, slots: recipe.cells }
+        : adaptCollageToOrientation(
+            { settings: normalizeCollageSettings(recipe.collage), slots: recipe.cells },
+            orientationMode,
+          )
     const photos = new Map<string, string>()
     try {
       const cells: CollageRenderOptions['cells'] = []
       // The recipe of a community collage may list more photos than its template has slots.
-      const slots = getCollageTemplate(recipe.collage?.templateId, recipe.orientationMode).cells
-      for (const cell of recipe.cells.slice(0, slots.length)) {
-        const url = collagePhotoDownloadUrl(getCollageCellSourceUrl(cell), accountServer)
-        if (!cell || !url) {
+      const { length } = getCollageTemplate(collage?.templateId, orientationMode).cells
+      for (const cell of slots.slice(0, length)) {
+        const { localPath, pictureArea } = artworkFromRecord((mayUseLocalPhotos && cell?.image) || {})
+        const address = localPath || getCollageCellSourceUrl(cell)
+        if (!cell) {
           cells.push(null)
           continue
         }
-        const imagePath = photos.get(url) ?? (await pictures.downloadOriginal(url, tempDir))
-        photos.set(url, imagePath)
+        if (!address) throw new Error('A photo of this collage has neither a file nor an address.')
+        const imagePath = photos.get(address) ?? (await this.fetchCollagePhoto(address, Boolean(localPath)))
+        photos.set(address, imagePath)
         const { width, height } = await pictures.getUprightDimensions(imagePath)
-        cells.push({ imagePath, cropData: resolveCropPctToPixels(cell.cropPct, width, height) })
+        const cropPct = pictureArea ? cropWithin(pictureArea, cell.cropPct) : cell.cropPct
+        cells.push({ imagePath, cropData: resolveCropPctToPixels(cropPct, width, height) })
       }
-      const { orientationMode, collage } = recipe
       return await pictures.renderCollageAndDeleteSources({ orientationMode, collage, cells }, artifactsDir)
     } finally {
       await Promise.all([...photos.values()].map(deleteFileQuietly))
     }
   }
+
+  private fetchCollagePhoto(address: string, isLocal: boolean): Promise<string> {
+    const { pictures, tempDir, accountServer, copyPhoto } = this.context
+    if (isLocal) return copyPhoto(address)
+    return pictures.downloadOriginal(collagePhotoDownloadUrl(address, accountServer)!, tempDir)
+  }
 }
+
+/** Converts a crop of a part of a picture to a crop of the whole picture. Without a crop, returns the whole part. */
+const cropWithin = (part: CropPct, crop: CropPct | null | undefined): CropPct =>
+  crop
+    ? {
+        xPct: part.xPct + crop.xPct * part.widthPct,
+        yPct: part.yPct + crop.yPct * part.heightPct,
+        widthPct: crop.widthPct * part.widthPct,
+        heightPct: crop.heightPct * part.heightPct,
+      }
+    : part

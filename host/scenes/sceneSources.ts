@@ -153,10 +153,7 @@ export async function makeTvFileFromSource(
     // A collage from another computer has no file here, only the address of a thumbnail. So the collage is made again
     // from its recipe.
     if (isCollageRecipe(source.recipe)) {
-      const collage = { recipe: source.recipe }
-      return source.recipe.orientationMode === orientationMode
-        ? host.panelFiles.makeForPanel(collage)
-        : host.panelFiles.makeToFillPanel(collage, orientationMode)
+      return host.panelFiles.makeToFillPanel({ recipe: source.recipe }, orientationMode)
     }
     if (!source.url) throw new Error("Where this piece came from isn't known.")
     return host.panelFiles.makeForPanel(
@@ -178,6 +175,9 @@ export async function makeTvFileFromSource(
     // another orientation, so a new file is made.
     if (await canPanelShowFileAsIs(host.images, localPath, getTargetDimensions(orientationMode)))
       return host.files.copyToTemp(localPath)
+    if (isCollageRecipe(artifact?.recipe)) {
+      return host.panelFiles.makeToFillPanel({ localPath, recipe: artifact.recipe }, orientationMode)
+    }
     const isCentred = isFitted || Boolean(framing)
     const options = { orientationMode, isCentred, pictureArea: artifact?.pictureArea }
     return host.panelFiles.makeForPanel({ localPath }, options)

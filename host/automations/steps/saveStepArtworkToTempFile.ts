@@ -45,5 +45,5 @@ export async function saveStepArtworkFillingPanelToTempFile(
     (await canPanelShowFileAsIs(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
   return isFinished
     ? file
-    : host.panelFiles.fillPanelAndAlwaysDeleteSource(file, artworkFromRecord(artwork ?? {}), orientation)
+    : host.panelFiles.fitTempFileToPanel(file, artworkFromRecord(artwork ?? {}), orientation)
 }

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, SavedDownload, TvSyncStatus } from '../../../shared/bridge/library'
+import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
@@ -232,7 +233,7 @@ test('A sync is interrupted if its TV is switched off, and can be resumed when t
 })
 
 test('A portrait TV gets portrait pictures, also if the general setting is landscape', async () => {
-  const { sync, home, host, remoteImages } = await start({ hangs: 'portrait' })
+  const { sync, ask, home, host, desktop, remoteImages } = await start({ hangs: 'portrait' })
   const { selectedTVs } = host.settings.current().tv
   await host.settings.updateTvPreferences({
     selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation: 'portrait' })),
@@ -241,15 +242,27 @@ test('A portrait TV gets portrait pictures, also if the general setting is lands
   const crop = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
   const recipe = { recipeVersion: 1, orientationMode: 'landscape', cropPct: crop } as const
   const inMat = { ...recipe, mat: { ...createDefaultMatSettings(), enabled: true } }
-  const [cropped, matted, ...others] = remoteImages
+  const [cropped, matted, plain] = remoteImages as [Artwork, Artwork, Artwork]
+  // Two collages were made for a landscape TV: one of catalogue art, which has no file, and one of the user's photos.
+  const collageOf = (...photos: Artwork[]) =>
+    buildCollageRecipe({ cells: photos.map((image) => ({ image })) })
+  const localPath = join(desktop.paths.pictures, 'collage.jpg')
+  await plainPicture(3840, 2160, [20, 20, 90]).jpeg().toFile(localPath)
+  const photo = { original: null, localPath: join(desktop.paths.pictures, '1.jpg') }
+  const ownCollage = { id: localPath, localPath, recipe: collageOf(photo, photo), processingMode: 'collage' }
+  await ask('collections.appendToLocal', { collectionId: 'sea', localInputs: [ownCollage] })
   await sync({
     orientationMode: 'landscape',
-    remoteImages: [{ ...cropped!, recipe }, { ...matted!, recipe: inMat }, ...others],
+    remoteImages: [
+      { ...cropped, recipe },
+      { ...matted, recipe: inMat },
+      { ...plain, source: 'collage', recipe: collageOf(cropped, plain) },
+    ],
   })
   const sizes = home.tvs[0]!.gallery.pieces.filter(({ work }) => !work).map(
     ({ width, height }) => `${width} × ${height}`,
   )
-  expect(sizes).toEqual(Array(5).fill('2160 × 3840'))
+  expect(sizes).toEqual(Array(6).fill('2160 × 3840'))
 })
 
 test('A TV that was turned gets the pictures again, in its new orientation', async () => {

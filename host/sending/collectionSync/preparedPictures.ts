@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import { largestNonThumbnailUrlOf } from '../../../shared/artwork/artworkReaders'
 import type { Host } from '../../host'
@@ -72,16 +73,23 @@ export class PreparedPictures {
   private async make(item: SyncItem): Promise<PreparedPicture> {
     if (item.kind === 'download') return this.download(item.sourceImage)
     const row = item.accountRow
-    const { pictureArea } = item.artifact
+    const { pictureArea, recipe } = item.artifact
     if (item.needsReorient && !pictureArea && row && largestNonThumbnailUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
-    const path = await this.tools.panelFiles.makeToFillPanel({ localPath, pictureArea }, this.orientation)
+    const path = await this.tools.panelFiles.makeToFillPanel(
+      { localPath, pictureArea, recipe },
+      this.orientation,
+    )
     return { path, isTemporary: true }
   }
 
   private async download(row: Artwork): Promise<PreparedPicture> {
     const orientationMode = this.orientation
+    if (isCollageRecipe(row.recipe)) {
+      const path = await this.tools.panelFiles.makeToFillPanel({ recipe: row.recipe }, orientationMode)
+      return { path, isTemporary: true }
+    }
     const fitting = withoutUnfittingFraming(row, orientationMode)
     return { path: await this.tools.panelFiles.makeForPanel(fitting, { orientationMode }), isTemporary: true }
   }

@@ -47,14 +47,15 @@ export function hasWrongOrientationAndCanBeRemade(
   const isMadeToFit =
     item.kind === 'file'
       ? Boolean(item.needsReorient)
-      : !withoutUnfittingFraming(item.sourceImage, orientation).recipe
+      : isCollageRecipe(item.sourceImage.recipe) ||
+        !withoutUnfittingFraming(item.sourceImage, orientation).recipe
   const panel = orientation === 'portrait' ? { width: 9, height: 16 } : { width: 16, height: 9 }
   return isMadeToFit && hasOtherOrientation(piece, panel)
 }
 
 /**
  * Removes a crop, mat or background that was made for the other orientation. The picture is then cropped automatically
- * for this TV. Collages stay as they are.
+ * for this TV. Collages keep their recipe: their photos are arranged for this TV.
  */
 export function withoutUnfittingFraming(row: Artwork, orientation: OrientationMode): Artwork {
   const { recipe } = row
@@ -63,14 +64,15 @@ export function withoutUnfittingFraming(row: Artwork, orientation: OrientationMo
 }
 
 /**
- * True if the file must keep its orientation, because it has a mat or a crop, or is a collage. A crop for the other
+ * True if the file must keep its orientation, because it has a mat or a crop. The photos of a collage can be arranged
+ * anew. A crop for the other
  * orientation doesn't count if the original picture can be downloaded and cropped again. A mat doesn't count if it is
  * known where the picture is inside it.
  */
 function isFramed({ artifact, accountRow: row }: FileSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode, pictureArea } = artifact
   // The picture can be cut out of its mat or background, and fitted to this TV.
-  if (pictureArea) return false
+  if (pictureArea || isCollageRecipe(recipe)) return false
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
   if (row && largestNonThumbnailUrlOf(row) && withoutUnfittingFraming(row, orientation) !== row) return false
   return Boolean(recipe || row?.recipe)

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import { hasFileOrAddress } from '../../../shared/automations/automationPictures'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
-import { isPortableCollageRecipe } from '../../../shared/collageLayouts'
+import { isCollageRecipe, isPortableCollageRecipe } from '../../../shared/collageLayouts'
 import { getCollectionDisplayImages } from '../../collections/records/collectionDisplayImages'
 import type { UserCollection } from '../../collections/userCollection'
 
@@ -57,8 +57,10 @@ export function makeArtworkSnapshot(
       variantKey: image.variantKey,
       trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
     }),
-    // The account has only a thumbnail of a collage, so other computers draw the collage again from its recipe.
-    ...(isPortableCollageRecipe(image.recipe) && { recipe: image.recipe }),
+    // The account has only a thumbnail of a collage, so other computers draw the collage again from its recipe. This
+    // computer does so for TVs of the other orientation.
+    ...(isCollageRecipe(image.recipe) &&
+      (Boolean(image.localPath) || isPortableCollageRecipe(image.recipe)) && { recipe: image.recipe }),
   }
 }
 

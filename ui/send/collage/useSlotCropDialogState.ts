@@ -1,8 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { getCollageCanvasAspectRatio, getCollageCellAspectRatio } from '../../../shared/collageLayouts'
-import { hasSpreadPhoto, adaptCollageToOrientation, type Collage } from './state/collage'
+import {
+  adaptCollageToOrientation,
+  getCollageCanvasAspectRatio,
+  getCollageCellAspectRatio,
+} from '../../../shared/collageLayouts'
+import { hasSpreadPhoto, type Collage } from './state/collage'
 import type { CroppedPhoto } from './CollageCropModal'
 import { measureImageSize } from './state/collagePictures'
 import type { ChosenCrop, CollageActions } from './state/useCollageActions'

@@ -4,7 +4,6 @@ import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
-import { renderSavedCollage } from '../collage/saving/renderCollage'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type PanelFile } from '../framing/framedPanelFiles'
 import { savePictureToTempFile } from '../framing/savePictureToTempFile'
@@ -46,13 +45,7 @@ async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep:
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
   if (isCollage && hasOtherOrientation) {
     onStep('build')
-    const arranged = await renderSavedCollage(image, orientationMode).catch((error: unknown) =>
-      console.warn('A collage keeps its orientation, because it could not be made again:', error),
-    )
-    if (arranged) {
-      void deleteTempPictureOnceHidden(file)
-      return arranged
-    }
+    return hostBridge.image.rearrangeCollage(file, image, orientationMode)
   }
   const mustStay = containsMat(image) && !image.pictureArea
   // A collage, or a library file that already has the size of the panel, is sent unchanged. If its bytes changed, the

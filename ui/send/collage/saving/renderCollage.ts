@@ -1,7 +1,6 @@
 import type { Artwork } from '../../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../../shared/artwork/artworkReaders'
 import type {
-  CollageRecipe,
   CollageRenderOptions,
   CropData,
   CropPct,
@@ -16,16 +15,13 @@ import {
   collagePhotoDownloadUrl,
 } from '../../../../shared/collageLayouts'
 import { hasCode } from '../../../../shared/errorCodes'
-import { appStore } from '../../../appStore'
 import { hostBridge } from '../../../bridge'
 import { accountServerOrigin } from '../../../window/account/accountServer'
 import { toUserMessage } from '../../../window/toUserMessage'
 import { savePictureToTempFile } from '../../framing/savePictureToTempFile'
 import { cropPctToCropData } from '../../framing/pictureRecipes'
 import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnceHidden'
-import { adaptCollageToOrientation, type Collage } from '../state/collage'
-import { initialCollageEditorState } from '../state/initialCollageEditorState'
-import { withCurrentLibraryPaths } from '../state/withCurrentLibraryPaths'
+import type { Collage } from '../state/collage'
 
 /** A collage that `adaptCollageToOrientation` has adapted to the screen. */
 type AdaptedCollage = Pick<Collage, 'settings' | 'slots'>
@@ -80,19 +76,6 @@ export async function renderEditorCollage(
     for (const { imagePath } of sources.values()) void deleteTempPictureOnceHidden(imagePath)
     throw error
   }
-}
-
-/**
- * Arranges a saved collage for a screen, as the editor does, and returns the path of the temp file. The saved file
- * itself would only fill a strip of a screen that hangs in the other orientation. Throws if one of the photos no longer
- * exists.
- */
-export async function renderSavedCollage(image: Artwork, orientation: Orientation): Promise<string> {
-  const edit = { recipe: image.recipe as CollageRecipe, collectionId: null, image }
-  const { collage } = initialCollageEditorState({ edit }, orientation)
-  const { collections } = appStore.getState().userCollections
-  const adapted = adaptCollageToOrientation(withCurrentLibraryPaths(collage, collections), orientation)
-  return (await renderEditorCollage(adapted, orientation, () => {})).imagePath
 }
 
 /**

@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import {
+  adaptCollageToOrientation,
   buildCollageRecipe,
   buildCollageVariantKey,
   getCollageDividers,
@@ -19,7 +20,6 @@ import {
   selectSlotAndFinishSwap,
   setSlotCrop,
   endSpreadAndFillSlots,
-  adaptCollageToOrientation,
   spreadPhoto,
   beginOrCancelSwap,
   type Collage,

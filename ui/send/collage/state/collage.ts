@@ -6,19 +6,13 @@ import type {
   Orientation,
   Size,
 } from '../../../../shared/bridge/pictures'
-import {
-  adaptCropPctToAspect,
-  getCollageCanvasAspectRatio,
-  normalizeCollageSettings,
-  pickDefaultTemplateId,
-} from '../../../../shared/collageLayouts'
+import { normalizeCollageSettings, pickDefaultTemplateId } from '../../../../shared/collageLayouts'
 import { adaptLinkedMatToOrientation } from '../../../../shared/frameMatting'
 import { collageImageKey } from './collagePictures'
 import {
   slotsWithoutGaps,
   slotCountOf,
   slotsFilledWithPhotos,
-  slotsWithCropsAsShown,
   uncroppedSlot,
   type CollageSlot,
   type CollageSlots,
@@ -52,25 +46,6 @@ export interface Collage {
 }
 
 export const hasSpreadPhoto = ({ settings }: Pick<Collage, 'settings'>) => settings.span !== undefined
-
-/**
- * Adapts the mat and the crops to a screen's orientation. Pass the result, and not the collage itself, to everything
- * that draws the collage, or makes its file or its recipe.
- */
-export function adaptCollageToOrientation(
-  { settings, slots }: Pick<Collage, 'settings' | 'slots'>,
-  orientation: Orientation,
-): Pick<Collage, 'settings' | 'slots'> {
-  const { span, ...others } = settings
-  const aspect = getCollageCanvasAspectRatio(orientation)
-  const cropPct = span && adaptCropPctToAspect(span.cropPct, slots.find(Boolean)?.imageSize, aspect)
-  const shown = {
-    ...others,
-    mat: adaptLinkedMatToOrientation(settings.mat, orientation),
-    ...(cropPct && { span: { cropPct } }),
-  }
-  return { settings: shown, slots: slotsWithCropsAsShown(slots, shown, orientation) }
-}
 
 /**
  * Changes the settings. If the mat's values stay the same, the result contains the same mat object as before, so that

@@ -1,18 +1,13 @@
 import type { Artwork } from '../../../../shared/artwork'
-import type { CollageSettings, CropPct, Orientation, Size } from '../../../../shared/bridge/pictures'
-import {
-  adaptCropPctToAspect,
-  getCollageGeometry,
-  getCollageTemplate,
-  getSpanCellCrops,
-} from '../../../../shared/collageLayouts'
+import type { CropPct, Size } from '../../../../shared/bridge/pictures'
+import { getCollageTemplate } from '../../../../shared/collageLayouts'
 
 /** A photo in a slot. An empty slot is null. */
 export interface CollageSlot {
   image: Artwork
   /**
    * The crop that the user has chosen, or null for the middle of the photo. This crop is never changed to fit the slot;
-   * `slotsWithCropsAsShown` returns adapted crops instead. If an adapted crop were stored, a photo that was once in a
+   * `adaptCollageToOrientation` returns adapted crops instead. If an adapted crop were stored, a photo that was once in a
    * narrow slot would stay zoomed in.
    */
   cropPct: CropPct | null
@@ -41,33 +36,4 @@ export const slotsFilledWithPhotos = (photos: readonly Artwork[], templateId: st
 export function slotsWithoutGaps(slots: CollageSlots, count: number): CollageSlots {
   const filled = slots.filter((slot) => slot !== null)
   return emptySlots(count).map((_, slotIndex) => filled[slotIndex] ?? null)
-}
-
-/**
- * Returns the slots with the crops that they show: the chosen crop, adapted to the slot's aspect ratio, or the slot's
- * part of a photo that is spread over all slots. A slot without a chosen crop keeps null.
- */
-export function slotsWithCropsAsShown(
-  slots: CollageSlots,
-  settings: CollageSettings,
-  orientation: Orientation,
-): CollageSlots {
-  if (settings.span) return spreadSpanPhoto(slots, settings, orientation)
-  return getCollageGeometry(orientation, settings).cells.map(({ width, height }, slotIndex) => {
-    const slot = slots[slotIndex] ?? null
-    if (!slot?.cropPct) return slot
-    return { ...slot, cropPct: adaptCropPctToAspect(slot.cropPct, slot.imageSize, width / height) }
-  })
-}
-
-/** Gives every slot its part of the photo that is spread over all slots. */
-function spreadSpanPhoto(
-  slots: CollageSlots,
-  settings: CollageSettings,
-  orientation: Orientation,
-): CollageSlots {
-  const photo = settings.span && slots.find((slot) => slot !== null)
-  if (!photo) return slots
-  const { image, imageSize = null } = photo
-  return getSpanCellCrops(orientation, settings).map((cropPct) => ({ image, imageSize, cropPct }))
 }
