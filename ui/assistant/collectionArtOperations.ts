@@ -1,5 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { tileUrlOf } from '../../shared/artwork/artworkReaders'
+import { SerialQueue } from '../../shared/serialQueue'
 import { hostBridge } from '../bridge'
 import { toCollectionImageData } from '../collections/adding/toCollectionImageData'
 import { findPicturesNotInCollection } from '../collections/findPicturesNotInCollection'
@@ -57,15 +58,29 @@ async function findArtwork({ collectionId, artworkId }: Record<string, unknown>)
   return artwork
 }
 
-/** AI apps often repeat a call, for example if the answer has taken too long. */
-const isInCollection = async (artwork: Artwork, collection: UserCollection) =>
-  (await findPicturesNotInCollection(collection, [artwork], false)).length === 0
+/**
+ * Adds one picture at a time, so that each call sees what earlier calls have added. AI apps call tools in parallel, and
+ * repeat a call whose answer takes too long.
+ */
+const additions = new SerialQueue()
 
-const alreadyIn = ({ name }: UserCollection) => ({
-  added: false,
-  already_in_collection: true,
-  collection: name,
-})
+/** Adds a picture to a collection, unless the collection has it already. `imageOf` returns the record to add. */
+const addIfMissing = (
+  collectionId: unknown,
+  artwork: Artwork,
+  imageOf: (artwork: Artwork) => Artwork | Promise<Artwork>,
+) =>
+  additions.run(async () => {
+    const collection = await findCollectionForAssistant(collectionId)
+    assertNotMissingFromAccount(collection, 'add art to it')
+    const { id, name } = collection
+    const missing = await findPicturesNotInCollection(collection, [artwork], false)
+    if (missing.length === 0) return { added: false, already_in_collection: true, collection: name }
+    const add = async () =>
+      collectionActions().addImageThunk({ collectionId: id, imageData: await imageOf(artwork) })
+    await withFailureExplained(`Couldn't add it to "${name}"`, add())
+    return { added: true, collection: name }
+  })
 
 /** Works with the pictures in the user's collections, through the same store actions as the window's screens. */
 export const collectionArtOperations: Operations = {
@@ -96,34 +111,26 @@ export const collectionArtOperations: Operations = {
    * user's collections.
    */
   async addArt({ collectionId, imageData, copyOf }) {
-    const copied = copyOf ? await findArtwork(copyOf as Record<string, unknown>) : null
-    const collection = await findCollectionForAssistant(collectionId)
-    assertNotMissingFromAccount(collection, 'add art to it')
-    if (await isInCollection(copied ?? (imageData as Artwork), collection)) return alreadyIn(collection)
-    await withFailureExplained(
-      `Couldn't add it to "${collection.name}"`,
-      collectionActions().addImageThunk({
-        collectionId: collection.id,
-        imageData: copied ? toCollectionImageData(copied) : (imageData as Artwork),
-      }),
-    )
-    return { added: true, collection: collection.name }
+    return copyOf
+      ? addIfMissing(
+          collectionId,
+          await findArtwork(copyOf as Record<string, unknown>),
+          toCollectionImageData,
+        )
+      : addIfMissing(collectionId, imageData as Artwork, (image) => image)
   },
 
   /** Adds a file of this computer to a collection. `fileHash` is the SHA-256 of the file. */
   async addLocalArt({ collectionId, path, fileHash, title }) {
-    const collection = await findCollectionForAssistant(collectionId)
-    assertNotMissingFromAccount(collection, 'add art to it')
-    if (await isInCollection({ original: null, fileHash: String(fileHash) }, collection))
-      return alreadyIn(collection)
     const localPath = String(path)
-    const add = async () => {
+    const photo = { original: null, fileHash: String(fileHash) }
+    const answer = await addIfMissing(collectionId, photo, async () => {
       const [{ width, height }, small] = await Promise.all([
         hostBridge.image.getDimensions(localPath),
         hostBridge.image.createThumbnail(localPath, THUMBNAIL_EDGE),
       ])
       const thumbnail = small ? `data:image/jpeg;base64,${small}` : null
-      const imageData: Artwork = {
+      return {
         id: newFileId(),
         original: null,
         localPath,
@@ -132,10 +139,8 @@ export const collectionArtOperations: Operations = {
         title: String(title ?? '') || 'Untitled',
         urls: { regular: thumbnail, thumb: thumbnail },
       }
-      return collectionActions().addImageThunk({ collectionId: collection.id, imageData })
-    }
-    await withFailureExplained(`Couldn't add it to "${collection.name}"`, add())
-    return { added: true, collection: collection.name, kept_on_this_computer: true }
+    })
+    return { ...answer, ...(answer.added && { kept_on_this_computer: true }) }
   },
 
   async describeArt({ collectionId, artworkIds }) {

@@ -105,7 +105,7 @@ test('an AI app can look through a large collection in parts', async () => {
   expect(parts.flat().sort()).toEqual(['1', '2', '3'])
 })
 
-test('an AI app can put a picture back that it has removed', async () => {
+test('an AI app can put a picture back that it has removed, but only once', async () => {
   const server = await openAccount()
   const trips = newCollection({ name: 'Trips', images: [image] })
   server.person(ada.email).collections.push(trips)
@@ -117,7 +117,9 @@ test('an AI app can put a picture back that it has removed', async () => {
   expect(await removeArt!({ collectionId, artworkIds: [image.id] })).toMatchObject({ removed: 1 })
   expect(trips.images).toEqual([])
   const copyOf = { collectionId, artworkId: image.id }
-  expect(await addArt!({ collectionId, copyOf })).toMatchObject({ added: true })
+  // AI apps may repeat a call before they have its answer.
+  const answers = await Promise.all([1, 2].map(() => addArt!({ collectionId, copyOf })))
+  expect(answers).toMatchObject([{ added: true }, { already_in_collection: true }])
   expect(trips.images).toMatchObject([{ image_id: '42', image_source: 'met' }])
 })
 
