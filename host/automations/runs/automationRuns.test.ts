@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type {
   AutomationStep,
@@ -11,6 +12,7 @@ import type {
 import { automationFailureText } from '../../../shared/bridge/failures'
 import type { LocalArtifact } from '../../../shared/bridge/library'
 import type { UploadResult } from '../../../shared/bridge/sending'
+import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { plainPicture } from '../../images/testPictures'
@@ -75,6 +77,30 @@ test('A TV in portrait orientation gets a picture in portrait orientation', asyn
   await run(await create(fromPool(await createColoredPhotos([200, 0, 0]))))
   expect(home.tvs[1]!.gallery.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
 })
+
+test.each(['one', 'all'])(
+  'A collage is arranged for a portrait TV, and not cropped, if an automation runs on %s of the TVs',
+  async (target) => {
+    const { home, create, run } = await startHostWithSavedTvs([{}, { hangs: 'portrait' }])
+    const [red, blue, collage] = await createColoredPhotos([200, 0, 0], [0, 0, 200], [0, 200, 0])
+    await plainPicture(3840, 2160, [0, 200, 0]).jpeg().toFile(collage!.localPath)
+    const cells = [red, blue].map((photo) => ({ image: { ...photo, original: null } }))
+    const recipe = buildCollageRecipe({ cells })
+    const artwork = { ...collage, recipe }
+    const params = { collectionId: 'c', artwork, ...(target === 'all' && { target: { kind: 'all' } }) }
+    await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
+    const { gallery, pictures } = home.tvs[1]!
+    const { data, info } = await sharp(await pictures.originalFile(gallery.find(gallery.current)!))
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    expect(info).toMatchObject({ width: 2160, height: 3840 })
+    const colorAt = (x: number, y: number) => data.subarray((y * info.width + x) * 3).subarray(0, 3)
+    for (const x of [400, 1700]) {
+      expect(colorAt(x, 1000)[0]).toBeGreaterThan(150)
+      expect(colorAt(x, 2800)[2]).toBeGreaterThan(150)
+    }
+  },
+)
 
 test('A run doesn’t interrupt a programme; the TV shows the new picture afterwards', async () => {
   const { home, create, run } = await startHostWithSavedTvs()

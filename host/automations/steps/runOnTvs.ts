@@ -32,6 +32,7 @@ export interface SeveralTvsRun {
     Host,
     | 'artChoices'
     | 'files'
+    | 'images'
     | 'library'
     | 'panelFiles'
     | 'pictureCycles'

@@ -1,6 +1,7 @@
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../../shared/bridge/automations'
 import type { WallPanel } from '../../../shared/bridge/settings'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { messageOf } from '../../../shared/messageOf'
 import type { TvKey } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
@@ -18,7 +19,7 @@ import {
   type SeveralTvsRun,
   type StepResult,
 } from './runOnTvs'
-import { saveStepArtworkToTempFile } from './saveStepArtworkToTempFile'
+import { saveStepArtworkFillingPanelToTempFile, saveStepArtworkToTempFile } from './saveStepArtworkToTempFile'
 
 /**
  * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
@@ -72,22 +73,42 @@ async function sendToPanels(
         await host.pieceActions.showAndCancelEarlierChoices(tv, pieces.get(panels[index]!.tvKey)!, claim)
     })
   }
-  const imagePath = await saveStepArtworkToTempFile(host, artwork)
+  const files = await saveStepArtworkForPanels(host, artwork, panels, mode)
   try {
-    const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artworkFromRecord(artwork) }
-    const outcomes = await host.wallSends.sendAndShowOnWall(request, {
-      wakeReason,
-      claim,
-      showsOnlyInArtMode: true,
-      piecesOnTvs: pieces,
-    })
+    const assignments = panels.map(({ tvKey }, index) => ({
+      tvKey,
+      imagePath: files[index]!,
+      artwork: artworkFromRecord(artwork),
+    }))
+    const request = mode === 'split' ? { ...assignments[0], mode } : { assignments, mode: 'assign' as const }
+    const outcomes = await host.wallSends.sendAndShowOnWall(
+      { ...request, panels: panels as WallPanel[] },
+      { wakeReason, claim, showsOnlyInArtMode: true, piecesOnTvs: pieces },
+    )
     // The thumbnails of these pictures aren't needed. They are meant for a wall's list of recent sends, in which
     // automations don't appear.
     deleteThumbnails(outcomes)
     return outcomes
   } finally {
-    await host.files.deleteTemp(imagePath)
+    await Promise.all([...new Set(files)].map((file) => host.files.deleteTemp(file)))
   }
+}
+
+/**
+ * Returns the path of a temporary file for each panel. Most pictures need only one file, which is cropped for each panel
+ * when it is sent. This would cut the photos of a collage, so they are arranged for each panel instead.
+ */
+async function saveStepArtworkForPanels(
+  host: SeveralTvsRun['host'],
+  artwork: ArtworkSnapshot,
+  panels: readonly Panel[],
+  mode: 'split' | 'same',
+): Promise<string[]> {
+  if (mode === 'same' && isCollageRecipe(artworkFromRecord(artwork).recipe)) {
+    return Promise.all(panels.map((panel) => saveStepArtworkFillingPanelToTempFile(host, artwork, panel)))
+  }
+  const file = await saveStepArtworkToTempFile(host, artwork)
+  return panels.map(() => file)
 }
 
 /** Finds the artwork's piece on each of these TVs that has the artwork already. */
