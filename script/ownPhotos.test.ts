@@ -116,6 +116,24 @@ it('with Save Art Locally off, only photos that the TV has refused are saved as 
     salon!.behaviour.uploadFault = null
   }))
 
+it('if a TV is turned while the window shows something else, photos for it are framed for its new orientation', async () => {
+  const shape = async () => {
+    const tile = dialog().getByRole('button', { name: 'Adjust turned.jpg' })
+    const { width, height } = (await tile.boundingBox())!
+    return height > width ? 'portrait' : 'landscape'
+  }
+  // Home asks its TV how it hangs, so another screen is open during this test.
+  await orvella.page.getByRole('link', { name: 'Popular' }).click()
+  for (const hangs of ['portrait', 'landscape'] as const) {
+    orvella.home.tvs[0]!.behaviour.hangs = hangs
+    await drop([await photo('turned.jpg', 4020, 4020)])
+    await eventually(async () => expect(await shape()).toBe(hangs))
+    await orvella.page.keyboard.press('Escape')
+    await eventually(async () => expect(await dialog().count()).toBe(0))
+  }
+  await orvella.page.getByLabel('Go to home').click()
+})
+
 it('dropped photos and those in a dropped folder are saved in the mats in which the dialog shows them', async () => {
   const folder = join(orvella.folder, 'day 1')
   mkdirSync(folder)

@@ -11,6 +11,7 @@ const askEveryMs = 3000
 export function useOrientationPolling(tvKeys: readonly TvKey[]): void {
   const keys = JSON.stringify(tvKeys)
   useEffect(() => {
+    if (keys === '[]') return
     const ask = () => {
       if (!document.hidden) hostBridge.walls.updateOrientations(JSON.parse(keys) as TvKey[]).catch(() => {})
     }

@@ -10,7 +10,7 @@ import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import { useStoreState } from '../../appStore'
 import { tvNameOf } from '../../../shared/tvName'
-import { tvOrientationOr } from '../../tv/tvOrientation'
+import { useFramingOrientation } from '../../tv/useFramingOrientation'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { usePhotoDropTarget } from '../importing/dropping/currentPhotoDropTarget'
 import { ZoomablePreview } from './ZoomablePreview'
@@ -40,8 +40,7 @@ export function CollageEditor() {
 function Editor({ entry }: { entry: CollageEntryState | null }) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const tv = (entry?.tvKey && findTvByKey(tvs, entry.tvKey)) || null
-  const appOrientation = useStoreState((state) => state.orientationMode.value)
-  const orientation = tvOrientationOr(tv, appOrientation)
+  const orientation = useFramingOrientation(tv)
   const { collage, actions, ...stored } = useCollage(entry, orientation)
   const { drag, context } = usePhotoDragging(actions)
   const cropping = useSlotCropDialogState(collage, orientation, actions)

@@ -12,7 +12,7 @@ import { useStoreState } from '../../appStore'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { CropAdjustModal } from '../framing/editor/CropAdjustModal'
 import { FullDialog } from '../../parts/FullDialog'
-import { tvOrientationOr } from '../../tv/tvOrientation'
+import { useFramingOrientation } from '../../tv/useFramingOrientation'
 import type { WindowTv } from '../../window/savedTvs'
 import { GuestNote } from './CollectionSelect'
 import { FitSelector } from './FitSelector'
@@ -39,10 +39,9 @@ export interface ImageStagingProps extends SaveAndSendProps {
  */
 export function ImageStaging(props: ImageStagingProps) {
   const { isOpen, files, onClose, onRemoveFile, onSelectCollage } = props
-  const appOrientation = useStoreState((state) => state.orientationMode.value)
   const isGuest = useStoreState(isStoreBuildGuest)
   const target = useChosenOrSuggestedTv()
-  const orientationMode = tvOrientationOr(target.tv, appOrientation)
+  const orientationMode = useFramingOrientation(target.tv)
   const { photos, fit, chooseFit, includeAnyway, toggleTooSmall, edit, resetEdits } = useImportedPhotos(
     files,
     orientationMode,

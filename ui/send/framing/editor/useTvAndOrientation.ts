@@ -1,8 +1,7 @@
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import { type WindowTv } from '../../../window/savedTvs'
-import { useStoreState } from '../../../appStore'
 import { useCurrentRecordOf } from '../../../tv/currentRecordOf'
-import { tvOrientationOr } from '../../../tv/tvOrientation'
+import { useFramingOrientation } from '../../../tv/useFramingOrientation'
 
 interface TvAndOrientation {
   /** The TV to which this dialog sends the picture. Null if it doesn't send. */
@@ -18,9 +17,9 @@ export function useTvAndOrientation({
   tv?: WindowTv | null
   forcedOrientation?: Orientation | null
 }): TvAndOrientation {
-  const appOrientation = useStoreState((state) => state.orientationMode.value)
   // Uses the TV's saved record instead of `given`, because the TV may have reported its orientation after the dialog
   // was opened.
   const tv = useCurrentRecordOf(given ?? null)
-  return { tv, orientationMode: forcedOrientation ?? tvOrientationOr(tv, appOrientation) }
+  const orientation = useFramingOrientation(tv)
+  return { tv, orientationMode: forcedOrientation ?? orientation }
 }
