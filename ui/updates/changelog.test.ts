@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { artSources } from '../../shared/artwork/artSources'
 import { stepTypes } from '../automations/stepTypes'
 import { pictureSettingRows } from '../settings/PictureSettings'
-import { changelogEntries } from './releases'
+import { visibleReleases } from './releases'
 
 /** Art sources, steps and settings of version 1.0.80. Its notes describe them without naming each one. */
 const firstChoices = [
@@ -19,7 +19,9 @@ test('What’s New names each new art source, step for automations and picture s
     ...Object.entries(stepTypes).map(([key, { card }]) => ({ key, name: card.title })),
     ...Object.entries(pictureSettingRows).map(([key, { title }]) => ({ key, name: title })),
   ]
-  const notes = changelogEntries.flatMap((release) => release.notes.map(({ text }) => text)).join('\n')
+  const notes = visibleReleases()
+    .flatMap((release) => release.notes.map(({ text }) => text))
+    .join('\n')
   const unmentioned = choices.filter(({ key, name }) => !firstChoices.includes(key) && !notes.includes(name))
   expect(unmentioned, 'Describe these in shared/changelog.json, with the names that users see').toEqual([])
 })

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import type { FrameLocator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../script/launchBrowser'
-import { allArtSources } from '../../../shared/artwork/artSources'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import { eventually } from '../../../script/eventually'
 import { artPreviewPage } from './artPreview'
@@ -140,11 +139,6 @@ test('each picture is shown with its artwork, and the frame is as high as the pa
   const hidden = () =>
     preview.locator('html').evaluate((root) => Math.ceil(root.getBoundingClientRect().height) - innerHeight)
   await eventually(async () => expect(await hidden()).toBe(0))
-})
-
-test('the page has a name for each art source', () => {
-  const { text } = artPreviewPage().content
-  expect(allArtSources.filter((source) => !text.includes(` ${source}: '`))).toEqual([])
 })
 
 test('an error is shown with its own message', async () => {

@@ -79,6 +79,7 @@ test.each<[string, ArtSource, number, unknown, found: number, next: number | nul
 test.each([...new Set([...allArtSources, ...sourceNames])])(
   'the simulated home has art of %s',
   async (source) => {
+    expect(sourceNames, 'Add its pictures to simulators/art/sources.ts').toContain(source)
     const server = await startTestAccountServer([])
     onTestFinished(() => server.close())
     const { first, ask, read } = sourceSearches[source]
