@@ -247,7 +247,8 @@ export function createHost(options: HostOptions) {
     thumbnails,
     piecesGone: (tv, contentIds) => void sentArtReconciler.removeRecordsOfPieces(tv, contentIds),
     tvConnected(connection) {
-      void applyMissedSettings({ ...options, scenes, scheduler, settings, storage }, connection)
+      const services = { ...options, account, automations, scenes, scheduler, settings, storage }
+      void applyMissedSettings(services, connection)
       // While the TV wasn't connected, it couldn't report which pieces other devices deleted. So its list is read now.
       void sentArtReconciler.readArtListAndRemoveMissing(connection, { anyAge: true }).catch(() => {})
     },

@@ -1,8 +1,10 @@
 import { dirname } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { eventually } from '../../../script/eventually'
 import type { Automation, AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
-import { createTestHostWithTvs } from '../../bridge/testHostWindow'
+import { startAccountServer } from '../../../simulators/account/accountServer'
+import { startSession } from '../../../simulators/account/sessions'
+import { createTestHostWithTvs, type TestWindowOptions } from '../../bridge/testHostWindow'
 import { startScheduler } from '../startScheduler'
 import { ipOfTvAtIndex, startHostWithSavedTvs } from '../testAutomations'
 
@@ -17,8 +19,9 @@ const daily = (hour: number) =>
   }) as const
 
 /** Starts a host at 21:00. The second TV, the bedroom's, is in standby and can be woken. */
-async function startAtNight() {
-  const started = await startHostWithSavedTvs([{}, { name: 'Bedroom', wakesAfterMs: 10 }], { poolLimits })
+async function startAtNight(options: TestWindowOptions = {}) {
+  const tvs = [{}, { name: 'Bedroom', wakesAfterMs: 10 }]
+  const started = await startHostWithSavedTvs(tvs, { poolLimits, ...options })
   const { home, host } = started
   const [salon, bedroom] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   const switchOff = async () => {
@@ -105,6 +108,25 @@ test.each<[string, (night: Night, dim: Automation) => unknown]>([
   await act(night, dim)
   bedroom.setPower('on')
   await eventually(() => expect(host.pool.getConnectionIfReady('tv 1')).not.toBeNull())
+  await eventually(() => expect(host.storage.view('missedSettings')).toEqual([]))
+  expect(bedroom.art.settings.brightness).toBe(before)
+})
+
+test('A TV misses the change for good if the user pauses the automation on another computer', async () => {
+  const server = await startAccountServer({ people: [{ email: 'ada@example.com' }] })
+  onTestFinished(() => server.close())
+  const ada = server.person('ada@example.com')
+  const { host, bedroom, create, runAt } = await startAtNight({ accountServer: server.origin })
+  const user = { id: ada.id, email: ada.email }
+  host.account.setSession(user, startSession(server.state, ada, 60).access_token)
+  await host.scheduler.setSessionUser(user)
+  const before = bedroom.art.settings.brightness
+  const action = { type: 'set-brightness', params: { ...all, value: 1 } } as const
+  await runAt('22:00', await create(action, { ...daily(22), storageScope: 'account' }))
+  expect(host.storage.view('missedSettings')).toHaveLength(1)
+
+  ada.automations[0]!.enabled = false
+  bedroom.setPower('on')
   await eventually(() => expect(host.storage.view('missedSettings')).toEqual([]))
   expect(bedroom.art.settings.brightness).toBe(before)
 })

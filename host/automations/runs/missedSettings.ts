@@ -10,6 +10,7 @@ import type { TvConnection } from '../../tv/connection/tvConnection'
 import { tvKeysOfAutomation, withOnlyStepsThat } from './automationTvs'
 import { isCronExpression, nextCronTime } from './cronTimes'
 import { scheduleIncludes } from './runConditions'
+import { syncAutomationsInTime } from './runCoordinator'
 import { changeSettingOnTv } from '../steps/runOnTvs'
 import { findStepTypeDefinition } from '../steps/stepTypes'
 
@@ -52,9 +53,16 @@ export function forgetMissedSettings(host: Services, isOver: (missed: SettingCha
  * Makes the changes that a TV has missed. Call this as soon as the TV is connected, so that it doesn't undo what the
  * user changes afterwards.
  */
-export async function applyMissedSettings(host: Services, connection: TvConnection): Promise<void> {
+export async function applyMissedSettings(
+  host: Services & Pick<Host, 'account' | 'automations'>,
+  connection: TvConnection,
+): Promise<void> {
+  const missedByTv = () => read(host).filter(({ tvKey }) => tvKey === connection.getLastTvKey())
+  if (missedByTv().length === 0) return
+  // While this computer was off or asleep, the user may have paused or changed the automation on another one.
+  await syncAutomationsInTime(host)
   const automations = await host.scheduler.getAutomations()
-  const missed = read(host).filter(({ tvKey }) => tvKey === connection.getLastTvKey())
+  const missed = missedByTv()
   const make = async (change: SettingChange) => {
     const type = findStepTypeDefinition(change.step)
     try {

@@ -172,13 +172,23 @@ export class RunCoordinator {
     }
   }
 
-  private async syncAccount(timeoutMs = this.times.accountTimeout): Promise<void> {
-    const { account, automations } = this.host
-    const userId = account.getSessionUser()?.id
-    if (!userId) return
-    const synced = account.waitForFirstToken().then(() => automations.syncWithAccount(userId))
-    await inTime(timeoutMs, synced)
+  private syncAccount(timeoutMs = this.times.accountTimeout): Promise<void> {
+    return syncAutomationsInTime(this.host, timeoutMs)
   }
+}
+
+/**
+ * Syncs the automations with the account. Also resolves if nobody is signed in, if the account can't be reached, or if
+ * it takes too long.
+ */
+export async function syncAutomationsInTime(
+  { account, automations }: Pick<Host, 'account' | 'automations'>,
+  timeoutMs = usualTimes.firstSyncTimeout,
+): Promise<void> {
+  const userId = account.getSessionUser()?.id
+  if (!userId) return
+  const synced = account.waitForFirstToken().then(() => automations.syncWithAccount(userId))
+  await inTime(timeoutMs, synced)
 }
 
 /** Resolves with null if the request fails or takes too long, so that automations also run without internet. */
