@@ -15,6 +15,7 @@ import { useTvLiveStates } from '../../tv/connection/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
 import { usePrepareGoIfStillHere } from '../../window/history/navigation'
+import { useOrientationPolling } from '../../tv/useOrientationPolling'
 import { useStoreState } from '../../appStore'
 import { LargeSceneDrawing } from '../drawing/LargeSceneDrawing'
 import { SceneGone } from '../SceneDetail'
@@ -65,6 +66,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const [isSaving, setSaving] = useState(false)
 
   const tvs = useMemo(() => composerTvs(saved, slots), [saved, slots])
+  useOrientationPolling(tvs.filter(({ removed }) => !removed).map(({ tvKey }) => tvKey))
   const count = tvs.filter(({ tvKey }) => slots.has(tvKey)).length
   const suggested = sceneLookFromName(name)
   const { chooseArt, frameArt, dialogs } = useSceneArtDialogs(tvs, live, setSlots)

@@ -71,6 +71,12 @@ test('only TVs that are online are added to a scene with what they show', async 
   expect(screen.getByRole('button', { name: /^Create/ }).textContent).toBe('Create · 1 TV')
 })
 
+test('all TVs are asked how they hang, because they may have been turned since', async () => {
+  const { callsTo } = open('/scenes/new', () => [])
+  await screen.findByRole('button', { name: 'Add all TVs' })
+  expect(callsTo('walls.updateOrientations')).toEqual([[tvKeys]])
+})
+
 test('if the scenes can not be read, the editor says so and keeps the changes', async () => {
   let isReadable = false
   const read = () => {
