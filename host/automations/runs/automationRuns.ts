@@ -156,8 +156,8 @@ export class AutomationRuns {
       return this.skip(id, source, 'already-running')
     }
     /** Returns null if the automation still has to run, as far as the account says. */
-    const syncAndSkipIfUnwanted = async () => {
-      await coordinator?.syncAccountBeforeRun({ isPlanned: due !== null })
+    const syncAndSkipIfUnwanted = async (options?: { isFirstOfPlannedRun: boolean }) => {
+      await coordinator?.syncAccountBeforeRun(options)
       const current = store.findVisibleToUser(id)
       const now = clock.now()
       if (current && hasSucceededOrIsUnderWay(current, due, now)) return leaveToOtherComputer()
@@ -167,9 +167,10 @@ export class AutomationRuns {
     if (coordinator && due !== null) {
       // On another computer, the automation may have run already, or the user may have paused or deleted it. In these
       // cases, no TV may be woken.
-      const skippedEarly = await syncAndSkipIfUnwanted()
+      const skippedEarly = await syncAndSkipIfUnwanted({ isFirstOfPlannedRun: true })
       if (skippedEarly) return skippedEarly
-      await coordinator.reachTvsAndWaitForTurn(requested)
+      // The user may have chosen other TVs on another computer.
+      await coordinator.reachTvsAndWaitForTurn(store.findVisibleToUser(id)!)
     }
     const skipped = await syncAndSkipIfUnwanted()
     if (skipped) return skipped

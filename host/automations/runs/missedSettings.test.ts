@@ -112,14 +112,19 @@ test.each<[string, (night: Night, dim: Automation) => unknown]>([
   expect(bedroom.art.settings.brightness).toBe(before)
 })
 
-test('A TV misses the change for good if the user pauses the automation on another computer', async () => {
+async function startAtNightSignedIn() {
   const server = await startAccountServer({ people: [{ email: 'ada@example.com' }] })
   onTestFinished(() => server.close())
   const ada = server.person('ada@example.com')
-  const { host, bedroom, create, runAt } = await startAtNight({ accountServer: server.origin })
+  const night = await startAtNight({ accountServer: server.origin })
   const user = { id: ada.id, email: ada.email }
-  host.account.setSession(user, startSession(server.state, ada, 60).access_token)
-  await host.scheduler.setSessionUser(user)
+  night.host.account.setSession(user, startSession(server.state, ada, 60).access_token)
+  await night.host.scheduler.setSessionUser(user)
+  return { ...night, server, ada }
+}
+
+test('A TV misses the change for good if the user pauses the automation on another computer', async () => {
+  const { ada, host, bedroom, create, runAt } = await startAtNightSignedIn()
   const before = bedroom.art.settings.brightness
   const action = { type: 'set-brightness', params: { ...all, value: 1 } } as const
   await runAt('22:00', await create(action, { ...daily(22), storageScope: 'account' }))
@@ -137,6 +142,15 @@ test('"Run Now" wakes the TV, and its brightness replaces the one that the TV ha
   await run(await changeBrightness(5, 7))
   const values = bedroom.receivedRequests('set_brightness').map(({ value }) => value)
   expect(values).toEqual([1, 5])
+})
+
+test('The missed brightness doesn’t replace a later one, also if the account answers slowly', async () => {
+  const { server, host, bedroom, run, changeBrightness, runAt } = await startAtNightSignedIn()
+  await runAt('22:00', await changeBrightness(1, 22))
+  server.fault('GET /api/user-automations', { delayMs: 500 })
+  await run(await changeBrightness(5, 7))
+  await eventually(() => expect(host.storage.view('missedSettings')).toEqual([]))
+  expect(bedroom.art.settings.brightness).toBe('5')
 })
 
 test('A planned run wakes only the TVs on which it shows pictures', async () => {

@@ -59,6 +59,8 @@ export async function applyMissedSettings(
 ): Promise<void> {
   const missedByTv = () => read(host).filter(({ tvKey }) => tvKey === connection.getLastTvKey())
   if (missedByTv().length === 0) return
+  // The sync below can take some seconds. What the user or an automation changes during this time must stay.
+  const settings = connection.settings.forDelayedChanges()
   // While this computer was off or asleep, the user may have paused or changed the automation on another one.
   await syncAutomationsInTime(host)
   const automations = await host.scheduler.getAutomations()
@@ -67,7 +69,7 @@ export async function applyMissedSettings(
     const type = findStepTypeDefinition(change.step)
     try {
       if (type && 'changeSetting' in type && isStillWanted(host, change, automations))
-        await changeSettingOnTv(connection, type, change.step.params)
+        await changeSettingOnTv(connection, type, change.step.params, settings)
     } catch (error) {
       console.warn(`[Scheduler] A TV didn't change a missed setting: ${loggableMessageOf(error)}`)
       if (isTvOutOfReach(error)) return

@@ -27,8 +27,9 @@ interface WaitTimes {
   /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
   accountTimeout: number
   /**
-   * The same for the sync before a planned run. It is longer: if the window is closed, its page may have to load first,
-   * because only the page can renew the user's access token.
+   * The same for the first sync of a planned run. It is longer: if the window is closed, its page may have to load
+   * first, because only the page can renew the user's access token. Later syncs of the run have the short limit, so
+   * that a run isn't much too late if the account server is down.
    */
   firstSyncTimeout: number
   /** The pause between telling the account about a run and checking whether another computer has begun the same run. */
@@ -67,8 +68,8 @@ export class RunCoordinator {
    * Syncs with the account, because another computer may have changed the automation or run it already. Also resolves
    * if the account can't be reached or takes too long.
    */
-  async syncAccountBeforeRun({ isPlanned }: { isPlanned: boolean }): Promise<void> {
-    await this.syncAccount(isPlanned ? this.times.firstSyncTimeout : this.times.accountTimeout)
+  async syncAccountBeforeRun({ isFirstOfPlannedRun = false } = {}): Promise<void> {
+    await this.syncAccount(isFirstOfPlannedRun ? this.times.firstSyncTimeout : this.times.accountTimeout)
   }
 
   /**
@@ -117,8 +118,6 @@ export class RunCoordinator {
   /** Whether this computer did the last run of the automation. Also true if the automation has never run. */
   private async didLastRun(id: string): Promise<boolean> {
     const { scheduler, pictureCycles } = this.host
-    // Another computer may have run the automation while this one was asleep.
-    await this.syncAccountBeforeRun({ isPlanned: true })
     const lastRunAt = (await scheduler.findAutomationVisibleToUser(id))?.lastRunAt
     return !lastRunAt || pictureCycles.hasThisComputerRunSince(id, lastRunAt)
   }

@@ -406,6 +406,28 @@ test('a computer that wakes up late wakes no TV for a run that another one has d
   Object.assign(anna.automations[0]!, { ...done, lastRunStatus: 'success' })
   await wakeUpAt('2026-05-04T08:10:00Z')
   expect(wakeTvs).not.toHaveBeenCalled()
+  anna.automations[0]!.targetDeviceKey = 'chosen on the other computer'
   await wakeUpAt('2026-05-05T08:10:00Z')
   expect(run).toHaveBeenCalledOnce()
+  expect(wakeTvs.mock.calls).toMatchObject([[{ targetDeviceKey: 'chosen on the other computer' }]])
+})
+
+test('if the account server doesn’t answer, a planned run waits for it only once', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { server, anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'display-random-artwork', params: { repeatBehavior: 'fair-rotation' } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  const here = computer({ clock })
+  const run = vi.fn(async () => {})
+  const firstSyncTimeout = 3000
+  const runCoordinator = coordinatorOf(here, false, { firstSyncTimeout, accountTimeout: 20 })
+  await here.scheduler.initialize(run, null, { runCoordinator })
+  await report(here)
+  for (const request of ['GET /api/user-automations', 'PATCH /api/user-automations/*'])
+    server.fault(request, { delayMs: 20_000 })
+  const start = Date.now()
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(run).toHaveBeenCalledOnce())
+  expect(Date.now() - start).toBeLessThan(2 * firstSyncTimeout)
 })

@@ -97,8 +97,9 @@ export async function changeSettingOnTv<Params>(
   tv: TvConnection,
   changer: SettingChanger<Params>,
   params: Params,
+  settings = tv.settings,
 ): Promise<unknown> {
-  const answer = await changer.changeSetting(tv.settings, params)
+  const answer = await changer.changeSetting(settings, params)
   await tv.throwIfUnansweredAndGone(answer)
   return answer
 }

@@ -45,6 +45,9 @@ export interface ArtSettingsSnapshot {
 export class ArtSettings {
   /** The settings that were read when the connection began, for error reports. Later changes aren't included. */
   whenConnected: ArtSettingsSnapshot | null = null
+  /** The latest change of each setting. The key is the name of the request that changes the setting. */
+  private readonly latestChanges = new Map<string, symbol>()
+  private isOutdated = (_request: string): boolean => false
 
   constructor(private readonly context: ArtSettingsContext) {}
 
@@ -108,6 +111,17 @@ export class ArtSettings {
     return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
   }
 
+  /**
+   * Returns an object for changes that were planned earlier, and have to wait. It doesn't change a setting that was
+   * changed through this object in the meantime.
+   */
+  forDelayedChanges(): ArtSettings {
+    const delayed = new ArtSettings(this.context)
+    const before = new Map(this.latestChanges)
+    delayed.isOutdated = (request) => this.latestChanges.get(request) !== before.get(request)
+    return delayed
+  }
+
   setBrightness = (value: number) => this.changeSetting('set_brightness', value)
   setColorTemperature = (value: number) => this.changeSetting('set_color_temperature', value)
   setMotionSensitivity = (value: string | number) =>
@@ -117,11 +131,13 @@ export class ArtSettings {
   setBrightnessSensor = (enabled: boolean) =>
     this.changeSetting('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
 
-  private changeSetting(
+  private async changeSetting(
     name: string,
     value: string | number,
     ...otherAnswerEvents: string[]
   ): Promise<TvAnswer | NoAnswer> {
+    if (this.isOutdated(name)) return null
+    this.latestChanges.set(name, Symbol(name))
     return this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
   }
 
