@@ -79,7 +79,7 @@ async function createRunAndEdit(title: string): Promise<void> {
   const name = page.getByRole('button', { name: `My ${title}`, exact: true })
   const card = page.getByRole('article').filter({ has: name })
   const texts = [review, await card.innerText(), describeAction(action)].join('\n')
-  expect(texts).not.toMatch(/undefined|null|NaN|\[object/)
+  expect(texts).not.toMatch(/\b(undefined|null|NaN|true|false)\b|\[object/)
 
   // Each run must replace the pictures that the step has stored by the current ones of the collection.
   const withOldTitles = JSON.stringify(action, (key, value) => (key === 'title' ? 'Old' : value) as unknown)
@@ -89,13 +89,15 @@ async function createRunAndEdit(title: string): Promise<void> {
   // What the user changes must still be chosen when the automation is opened again.
   const readForm = async () => [
     await dialog.locator('[aria-pressed=true]').allInnerTexts(),
+    await dialog.locator('[role=switch][aria-checked=true]').count(),
     await dialog
       .locator('input')
-      .evaluateAll((inputs: HTMLInputElement[]) => inputs.map(({ value }) => value)),
+      .evaluateAll((inputs: HTMLInputElement[]) => inputs.map(({ value, checked }) => [value, checked])),
   ]
   await name.click()
   const choices = await dialog.locator('[role=group]:has([aria-pressed=false])').all()
   for (const choice of choices.reverse()) await choice.locator('[aria-pressed=false]').first().click()
+  for (const one of await dialog.getByRole('switch').all()) await one.click()
   for (const slider of await dialog.getByRole('slider').all()) await slider.press('ArrowLeft')
   const changed = await readForm()
   await dialog.getByRole('button', { name: 'Schedule' }).click()

@@ -31,7 +31,10 @@ export interface StepType<Params, Settings> {
   read(params: Stored<Params>): Settings
   /** The component in which the user changes the settings. */
   Form(props: StepFormProps<Settings>): ReactNode
-  /** Returns the parameters to store. */
+  /**
+   * Returns the parameters to store. Leave none out, also not those that are off: the host keeps the old value of a
+   * missing parameter.
+   */
   build(settings: Settings, context: StepContext): Params
 
   /** What a stored step does, like "Brightness 7". */

@@ -75,7 +75,7 @@ const cases = Object.entries(examples).flatMap(([type, example]) =>
 test.each(cases)('The step $type changes $target', async ({ type, target, params, read, after }) => {
   const started = await startHostWithSavedTvs()
   const tv = started.home.tvs[1]!
-  expect(read(tv)).not.toEqual(after)
+  expect(read(tv), 'Choose an example that changes the TV').not.toEqual(after)
   const action = {
     type,
     params: { ...(await params(started)), ...(target === 'all TVs' && { target: { kind: 'all' } }) },
