@@ -1,5 +1,6 @@
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../../shared/bridge/automations'
+import type { Orientation } from '../../../shared/bridge/pictures'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { messageOf } from '../../../shared/messageOf'
@@ -96,7 +97,7 @@ async function sendToPanels(
 
 /**
  * Returns the path of a temporary file for each panel. Most pictures need only one file, which is cropped for each panel
- * when it is sent. This would cut the photos of a collage, so they are arranged for each panel instead.
+ * when it is sent. This would cut the photos of a collage, so a file is made for each orientation instead.
  */
 async function saveStepArtworkForPanels(
   host: SeveralTvsRun['host'],
@@ -105,7 +106,12 @@ async function saveStepArtworkForPanels(
   mode: 'split' | 'same',
 ): Promise<string[]> {
   if (mode === 'same' && isCollageRecipe(artworkFromRecord(artwork).recipe)) {
-    return Promise.all(panels.map((panel) => saveStepArtworkFillingPanelToTempFile(host, artwork, panel)))
+    const files = new Map<Orientation, string>()
+    for (const { orientation } of panels) {
+      if (files.has(orientation)) continue
+      files.set(orientation, await saveStepArtworkFillingPanelToTempFile(host, artwork, { orientation }))
+    }
+    return panels.map(({ orientation }) => files.get(orientation)!)
   }
   const file = await saveStepArtworkToTempFile(host, artwork)
   return panels.map(() => file)

@@ -64,10 +64,9 @@ export function withoutUnfittingFraming(row: Artwork, orientation: OrientationMo
 }
 
 /**
- * True if the file must keep its orientation, because it has a mat or a crop. The photos of a collage can be arranged
- * anew. A crop for the other
- * orientation doesn't count if the original picture can be downloaded and cropped again. A mat doesn't count if it is
- * known where the picture is inside it.
+ * True if the file must keep its orientation, because it has a mat or a crop. False for a collage with a recipe, because
+ * its photos can be arranged for the other orientation. A crop for the other orientation doesn't count if the original
+ * picture can be downloaded and cropped again. A mat doesn't count if it is known where the picture is inside it.
  */
 function isFramed({ artifact, accountRow: row }: FileSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode, pictureArea } = artifact
