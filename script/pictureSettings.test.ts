@@ -168,7 +168,7 @@ type Outcomes = Record<
 
 /** Sends a picture on each way. Each way has its own picture, which is the same in all calls. */
 async function sendOnAllWays(home: Home): Promise<Outcomes> {
-  const { tv, sent, pictures, listSavedFiles } = home
+  const { ask, tv, tvKey, sent, pictures, listSavedFiles } = home
   const outcomes = {} as Outcomes
   // Orvella doesn't send pictures that the TV still has.
   for (const { contentId } of [...tv.gallery.pieces]) tv.deletePiece(contentId)
@@ -181,11 +181,20 @@ async function sendOnAllWays(home: Home): Promise<Outcomes> {
           .update(await tv.pictures.originalFile(piece))
           .digest('hex'),
       )
-    const added = listSavedFiles().filter((file) => !earlier.saved.includes(file))
-    outcomes[way] = {
-      isNewOnTv: sent.size > earlier.sent,
-      saved: await Promise.all(added.map(computeFileHash)),
-    }
+    const files = listSavedFiles()
+    expect(files, `${way}: a send must not delete files of the library`).toEqual(
+      expect.arrayContaining(earlier.saved),
+    )
+    const added = files.filter((file) => !earlier.saved.includes(file))
+    const saved = await Promise.all(added.map(computeFileHash))
+    const presences = await ask(
+      'tvTracking.getStatuses',
+      saved.map((fileHash) => ({ fileHash })),
+    )
+    expect(presences, `${way}: saved copies must be marked as on the TV`).toEqual(
+      saved.map(() => ({ tvs: [expect.objectContaining({ tvKey })] })),
+    )
+    outcomes[way] = { isNewOnTv: sent.size > earlier.sent, saved }
   }
   return outcomes
 }

@@ -88,7 +88,6 @@ export class PictureUploads {
   ): Promise<UploadResult> {
     const { tvConnections } = this.context
     return this.withReadablePath(imagePath, async (path) => {
-      // If a setting changes the pictures for all TVs, it must change the file here, before the hash is computed.
       const hash = await computeFileHash(path)
       for (let attempt = 1; ; attempt++) {
         // Each attempt waits for its own turn, so that other callers' pictures can be sent between two attempts.
@@ -125,6 +124,8 @@ export class PictureUploads {
     const duplicate = sending.isAgain ? null : await this.findAndRecordDuplicate(sending)
     if (duplicate) return duplicate
 
+    // If a setting changes the pictures for all TVs, make a changed copy of the file here. The given file may be the only
+    // copy of a photo, and the hash must stay that of the given file, because collections recognise their photos by it.
     const transfer = await this.context.transfers
       .uploadToTV(imagePath, tv, connection, hash, async (result) => {
         // The thumbnail must be finished before this method returns, because the caller may then delete the file.

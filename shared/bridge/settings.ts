@@ -78,8 +78,8 @@ export interface LibraryPreferences {
  * new setting needs an entry here and a row in `ui/settings/PictureSettings.tsx`.
  *
  * Each value except the default must change the files that TVs get, or the copies that are saved on this computer, on
- * all ways by which pictures are sent or saved. A rule for the files of all TVs belongs in `sendUnlessOnTv`
- * (`host/sending/pictureUploads.ts`), because only this function sends files. `script/pictureSettings.test.ts` tries each
+ * all ways by which pictures are sent or saved. A rule for the files of all TVs belongs in `sendOnce`
+ * (`host/sending/pictureUploads.ts`), because only this method sends files. `script/pictureSettings.test.ts` tries each
  * value on each way.
  */
 export const pictureSettings = {
