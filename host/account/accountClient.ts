@@ -87,6 +87,11 @@ export class AccountClient {
     return Boolean(this.sessionUser?.id) && this.accessToken !== null
   }
 
+  /** Whether the window is renewing the access token. If it is closed, its page may have to load first. */
+  get isWaitingForToken(): boolean {
+    return this.renewal !== null
+  }
+
   /**
    * After a start of Orvella, the user is known before the window has sent their token. Resolves when the token is there,
    * or if the window can't get one.

@@ -27,11 +27,10 @@ interface WaitTimes {
   /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
   accountTimeout: number
   /**
-   * The same for the first sync of a planned run. It is longer: if the window is closed, its page may have to load
-   * first, because only the page can renew the user's access token. Later syncs of the run have the short limit, so
-   * that a run isn't much too late if the account server is down.
+   * The additional time in which the window can renew the user's access token. If the window is closed, its page may
+   * have to load first.
    */
-  firstSyncTimeout: number
+  tokenTimeout: number
   /** The pause between telling the account about a run and checking whether another computer has begun the same run. */
   checkDelay: number
   /**
@@ -45,7 +44,7 @@ const usualTimes: WaitTimes = {
   outOfReachWait: 30_000,
   notBestWait: 10_000,
   accountTimeout: 5_000,
-  firstSyncTimeout: 25_000,
+  tokenTimeout: 20_000,
   checkDelay: 1_000,
   firstResultWait: 3_000,
 }
@@ -66,10 +65,12 @@ export class RunCoordinator {
 
   /**
    * Syncs with the account, because another computer may have changed the automation or run it already. Also resolves
-   * if the account can't be reached or takes too long.
+   * if the account can't be reached or takes too long. Only the first sync of a planned run waits for a new access
+   * token: users don't want to wait after "Run Now", and a planned run shouldn't be late.
    */
-  async syncAccountBeforeRun({ isFirstOfPlannedRun = false } = {}): Promise<void> {
-    await this.syncAccount(isFirstOfPlannedRun ? this.times.firstSyncTimeout : this.times.accountTimeout)
+  syncAccountBeforeRun({ isFirstOfPlannedRun = false } = {}): Promise<void> {
+    const { times } = this
+    return syncAutomationsInTime(this.host, isFirstOfPlannedRun ? times : { ...times, tokenTimeout: 0 })
   }
 
   /**
@@ -165,14 +166,10 @@ export class RunCoordinator {
   private async syncUntilRunHasEnded(id: string): Promise<void> {
     for (let wait = this.times.firstResultWait; wait < HOUR_MS; wait *= 2) {
       await pause(wait, null, { ref: false })
-      await this.syncAccount()
+      await this.syncAccountBeforeRun()
       const automation = await this.host.scheduler.findAutomationVisibleToUser(id)
       if (!automation || !isUnderWay(automation)) return
     }
-  }
-
-  private syncAccount(timeoutMs = this.times.accountTimeout): Promise<void> {
-    return syncAutomationsInTime(this.host, timeoutMs)
   }
 }
 
@@ -182,19 +179,21 @@ export class RunCoordinator {
  */
 export async function syncAutomationsInTime(
   { account, automations }: Pick<Host, 'account' | 'automations'>,
-  timeoutMs = usualTimes.firstSyncTimeout,
+  { accountTimeout, tokenTimeout }: Pick<WaitTimes, 'accountTimeout' | 'tokenTimeout'> = usualTimes,
 ): Promise<void> {
   const userId = account.getSessionUser()?.id
   if (!userId) return
-  const synced = account.waitForFirstToken().then(() => automations.syncWithAccount(userId))
-  await inTime(timeoutMs, synced)
+  const synced = nullIfFailed(account.waitForFirstToken().then(() => automations.syncWithAccount(userId)))
+  await inTime(accountTimeout, synced)
+  if (account.isWaitingForToken) await inTime(tokenTimeout, synced)
 }
 
 /** Resolves with null if the request fails or takes too long, so that automations also run without internet. */
-async function inTime<T>(ms: number, request: Promise<T>): Promise<T | null> {
-  const answer = request.catch((error: unknown) => {
+const inTime = <T>(ms: number, request: Promise<T>): Promise<T | null> =>
+  Promise.race([nullIfFailed(request), pause(ms, null, { ref: false })])
+
+const nullIfFailed = <T>(request: Promise<T>): Promise<T | null> =>
+  request.catch((error: unknown) => {
     console.warn(`[Scheduler] The account couldn't be asked about a run: ${loggableMessageOf(error)}`)
     return null
   })
-  return Promise.race([answer, pause(ms, null, { ref: false })])
-}

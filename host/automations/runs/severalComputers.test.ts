@@ -14,7 +14,7 @@ const times = {
   outOfReachWait: 200,
   notBestWait: 200,
   accountTimeout: 2000,
-  firstSyncTimeout: 4000,
+  tokenTimeout: 4000,
   checkDelay: 40,
   firstResultWait: 30,
 }
@@ -366,7 +366,7 @@ test.each(['the access token must be renewed', 'the window must send a token aft
     anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
     const here = computer({ clock })
     const run = vi.fn(async () => {})
-    const runCoordinator = coordinatorOf(here, false, { accountTimeout: 50 })
+    const runCoordinator = coordinatorOf(here, false, { accountTimeout: 500 })
     const wakeTvs = vi.spyOn(runCoordinator, 'reachTvsAndWaitForTurn')
     await here.scheduler.initialize(run, null, { runCoordinator })
     await report(here)
@@ -375,7 +375,7 @@ test.each(['the access token must be renewed', 'the window must send a token aft
     if (reason.includes('renewed')) server.state.secret = 'new'
     else here.account.setSession(here.account.getSessionUser())
     // The page of a closed window takes some seconds to load.
-    here.account.renewToken = () => pause(200).then(() => report(here))
+    here.account.renewToken = () => pause(1000).then(() => report(here))
     await clock.advanceTo('2026-05-04T08:00:00Z')
     await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
     expect(run).not.toHaveBeenCalled()
@@ -412,7 +412,7 @@ test('a computer that wakes up late wakes no TV for a run that another one has d
   expect(wakeTvs.mock.calls).toMatchObject([[{ targetDeviceKey: 'chosen on the other computer' }]])
 })
 
-test('if the account server doesn’t answer, a planned run waits for it only once', async () => {
+test('if the account server doesn’t answer, a planned run begins soon', async () => {
   const clock = new TestClock('2026-05-04T07:00:00Z')
   const { server, anna, computer, report } = await startTestAccountServer()
   const action = { type: 'display-random-artwork', params: { repeatBehavior: 'fair-rotation' } }
@@ -420,14 +420,13 @@ test('if the account server doesn’t answer, a planned run waits for it only on
   anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
   const here = computer({ clock })
   const run = vi.fn(async () => {})
-  const firstSyncTimeout = 3000
-  const runCoordinator = coordinatorOf(here, false, { firstSyncTimeout, accountTimeout: 20 })
+  const runCoordinator = coordinatorOf(here, false, { accountTimeout: 20, tokenTimeout: 60_000 })
   await here.scheduler.initialize(run, null, { runCoordinator })
   await report(here)
   for (const request of ['GET /api/user-automations', 'PATCH /api/user-automations/*'])
-    server.fault(request, { delayMs: 20_000 })
+    server.fault(request, { delayMs: 60_000 })
   const start = Date.now()
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await eventually(() => expect(run).toHaveBeenCalledOnce())
-  expect(Date.now() - start).toBeLessThan(2 * firstSyncTimeout)
+  expect(Date.now() - start).toBeLessThan(30_000)
 })
