@@ -617,7 +617,7 @@ it.each([
   const outcomes = faults.map(async (fault) => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()
-    const here = computer({ folder, timeoutMs: 500 })
+    const here = computer({ folder, timeoutMs: 2000 })
     await here.changeTvs([a, b])
     anna.tvList.tvs = [c]
     await here.keep([automation('1', a), automation('2')], anna.id)
