@@ -45,10 +45,22 @@ async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> 
   return again
 }
 
-it('half a scene, collage and automation are still there after the window was closed', async () => {
+it('half a scene, collage and automation, and the art for a wall, are still there after the window was closed', async () => {
   let { page } = orvella
   const button = (name: string | RegExp) => page.getByRole('button', { name })
   const template = () => page.getByRole('button', { name: 'Two Up', exact: true })
+
+  await button('Create wall').click()
+  for (const tv of ['Salon', 'Hallway'])
+    await page.getByRole('switch', { name: `${tv} on this wall` }).click()
+  await page.getByRole('link', { name: 'Popular' }).click()
+  await page.locator('.main-content [data-id]').first().click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Send to…' }).click()
+  await button(/Whole wall/).click()
+  await page.getByRole('radio', { name: /One TV/ }).check({ force: true })
+  await page.getByLabel('Art for this wall').locator('[draggable=true]').click()
+  await page.getByRole('button', { name: 'Hallway', exact: true }).press('Enter')
+  await button('Send to 1 TV').waitFor()
 
   await page.getByRole('link', { name: 'Scenes' }).click()
   await button('New scene').first().click()
@@ -75,4 +87,6 @@ it('half a scene, collage and automation are still there after the window was cl
   await eventually(async () => expect(await template().getAttribute('aria-pressed')).toBe('true'))
   await button('Go back').click()
   expect(await page.getByLabel('Scene name').inputValue()).toBe('Quiet evening')
+  await page.getByRole('link', { name: 'Wall', exact: true }).click()
+  await button('Send to 1 TV').waitFor()
 })

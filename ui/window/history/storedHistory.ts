@@ -32,9 +32,12 @@ const LOCATION = 'location'
  */
 const mostText = 3_000_000
 
+/** The place of unfinished work that several places share, such as the art for a wall. It ends with the history. */
+export const everyPlace = '*'
+
 /** Stores the current place, and deletes what belongs to places that aren't in the history any more. */
 export function storeHistory({ key, pathname, search, state }: Location, visited: VisitedPlaces): void {
-  deleteEntries((place) => !visited.entries.includes(place))
+  deleteEntries((place) => place !== everyPlace && !visited.entries.includes(place))
   const run = window.hostValues?.run
   if (!run) return
   const place: Place = { key, pathname, search, state: state as unknown }

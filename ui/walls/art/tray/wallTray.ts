@@ -4,6 +4,7 @@ import type { Artwork } from '../../../../shared/artwork'
 import type { Wall } from '../../../../shared/bridge/settings'
 import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
+import { everyPlace, unfinishedWork } from '../../../window/history/storedHistory'
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
@@ -28,18 +29,48 @@ function traysOf(store: object): Map<string, WallTray> {
   return trays
 }
 
+/** Stores the art of a wall's tray, so that it is still there after the window was closed. */
+const storedTrays = {
+  get(wallId: string): WallArt {
+    const stored = unfinishedWork.get(everyPlace, `wall ${wallId}`) as ReturnType<typeof toJson> | undefined
+    if (!stored) return noArt
+    const { queues, active, framings } = stored
+    return { ...stored, queues: new Map(queues), active: new Map(active), framings: new Map(framings) }
+  },
+  set(wallId: string, art: WallArt): void {
+    if (art.staged.length > 0) unfinishedWork.set(everyPlace, `wall ${wallId}`, toJson(art))
+    else unfinishedWork.delete(everyPlace, `wall ${wallId}`)
+  },
+}
+
+const toJson = (art: WallArt) => ({
+  ...art,
+  queues: [...art.queues],
+  active: [...art.active],
+  framings: [...art.framings],
+})
+
 /**
  * The art for the next send to a wall. A picture's temporary file is deleted when the picture is no longer in the tray
  * and no send is running.
  */
 class WallTray {
-  readonly art = new Observable(noArt)
+  readonly art: Observable<WallArt>
   readonly preparing = new Observable<readonly Preparing[]>([])
   private readonly files = new StagedFiles()
 
-  readonly change: ChangeArt = (step) => {
-    this.art.set(step(this.art.get()))
+  constructor(private readonly wallId: string) {
+    this.art = new Observable(storedTrays.get(wallId))
     this.files.keepOnly(this.art.get().staged)
+  }
+
+  readonly change: ChangeArt = (step) => {
+    const before = this.art.get()
+    const art = step(before)
+    if (art === before) return
+    this.art.set(art)
+    storedTrays.set(this.wallId, art)
+    this.files.keepOnly(art.staged)
   }
 
   /** Adds artworks to the tray, except those that can't be loaded. */
@@ -73,13 +104,13 @@ class WallTray {
 }
 
 /**
- * The art for the next send to this wall. It stays in the wall's tray when the user opens another screen. Art for TVs
- * that aren't in `panels` is removed.
+ * The art for the next send to this wall. It stays in the wall's tray when the user opens another screen or closes the
+ * window. Art for TVs that aren't in `panels` is removed.
  */
 export function useWallTray({ id, panels }: Wall) {
   const store = useStore()
   const trays = traysOf(store)
-  const tray = trays.get(id) ?? new WallTray()
+  const tray = trays.get(id) ?? new WallTray(id)
   trays.set(id, tray)
 
   // Empties the trays of walls that were deleted, or that belong to a user who has signed out.
