@@ -37,7 +37,7 @@ export interface DesktopEvents {
   'second-instance': [argv: string[], wasOpenedAtLogin?: boolean]
   /**
    * The user has started the application again while it is ending. The second copy opens as soon as the first one has
-   * ended. `preventDefault` ends the second copy instead, because the listener starts the application itself.
+   * ended. A listener that starts the application itself calls `preventDefault`, which ends the second copy.
    */
   'launch-while-ending': [event: { preventDefault(): void }]
   /** The user has opened an address whose scheme was registered with `registerUrlSchemeIfInstalled`. */

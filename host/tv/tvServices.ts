@@ -47,7 +47,7 @@ export function createTvConnectionServices({
 
 export function createTvConnection(
   { tvServices, savedTvCorrections }: Pick<Host, 'tvServices' | 'savedTvCorrections'>,
-  options: TvConnectionOptions,
+  options: Pick<TvConnectionOptions, 'onEvent' | 'piecesGone'>,
 ): TvConnection {
   return new TvConnection(tvServices, {
     ...options,

@@ -100,7 +100,7 @@ function put(root: unknown, path: Path, value: unknown): void {
   }
 }
 
-/** The answer to a failed request: the error's message, and the error's code if it has one. */
+/** The answer to a failed request: the error's message after the request's name, and the error's code if it has one. */
 export function createFailureAnswer(requestId: number, requestName: string, error: unknown): Failure {
   const code = isObject(error) && stringOrNull(error.code)
   const text = errorMessageWithRequestName(requestName, error)

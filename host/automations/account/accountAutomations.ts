@@ -216,7 +216,8 @@ export class AccountAutomations {
     )
     const joined = await this.unsent.applyTo(userId, await this.withPhotosNoted(userId, latest))
     assertStillSignedIn(account, userId)
-    // The user may have changed or deleted automations that wait for the next sync, so their records are read here.
+    // Reads the records of automations that wait for the next sync only now, because the user may have changed or
+    // deleted them during the requests above.
     const kept = (await scheduler.getAccountAutomations()).filter(({ id }) => waiting.has(id))
     await scheduler.replaceCurrentUserAccountAutomations([...joined, ...kept], refused)
     return this.moveToThisComputerIfNecessary(userId, joined)

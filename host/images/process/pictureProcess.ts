@@ -191,7 +191,7 @@ class Connection {
       windowsHide: true,
       env: {
         ...process.env,
-        // One thread for each picture that can be decoded at the same time, including the slow ones.
+        // Each picture needs a thread, and there can be twice as many as `AT_ONCE` if some of them are slow.
         UV_THREADPOOL_SIZE: String(2 * AT_ONCE),
         // On Linux, each thread would otherwise keep the memory of its last picture.
         MALLOC_ARENA_MAX: '2',

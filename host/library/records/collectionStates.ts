@@ -121,7 +121,8 @@ export class CollectionStates {
 
   /**
    * Like `setCollectionState`. Call this only inside `LibraryRecord.runExclusive`. The manifest is written first,
-   * because it takes precedence over the `LibraryRecord`. So the change isn't lost if that can't be written.
+   * because it takes precedence over the `LibraryRecord`. So the change isn't lost if the `LibraryRecord` can't be
+   * written.
    */
   async setCollectionStateInsideLock(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context

@@ -112,8 +112,8 @@ export class ArtSettings {
   }
 
   /**
-   * Returns an object for changes that were planned earlier, and have to wait. It doesn't change a setting that was
-   * changed through this object in the meantime.
+   * Returns a copy of this object for changes that were planned earlier, and have to wait. The copy skips each setting
+   * that has been changed through the original since the copy was made.
    */
   forDelayedChanges(): ArtSettings {
     const delayed = new ArtSettings(this.context)
