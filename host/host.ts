@@ -137,7 +137,7 @@ export function createHost(options: HostOptions) {
 
   const windows = new HostWindows()
   const pushes = new Pushes(desktop, windows)
-  const userMessages = new UserMessages(pushes)
+  const userMessages = new UserMessages(storage, pushes)
   const quitting: Quitting = {
     isQuitting: false,
     isQuitPromptInProgress: false,

@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { useIsWindowFocused } from '../parts/hooks/useIsWindowFocused'
-import { toUserMessage } from '../window/toUserMessage'
 
 /** Shows what the host tells the user. These messages wait on the host until the user looks at the window. */
 export function useMessagesFromHost(): void {
@@ -11,7 +10,7 @@ export function useMessagesFromHost(): void {
     if (!isInFront) return
     const show = () =>
       hostBridge.window.takeUserMessages().then(
-        (texts) => texts.forEach((text) => toast.error(toUserMessage(text), { duration: 8000 })),
+        (texts) => texts.forEach((text) => toast.error(text, { duration: 8000 })),
         (error: unknown) => console.error("The host's messages couldn't be read:", error),
       )
     void show()
