@@ -617,7 +617,7 @@ it.each([
   const outcomes = faults.map(async (fault) => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()
-    const here = computer({ folder, timeoutMs: 2000 })
+    const here = computer({ folder, timeoutMs: 500 })
     await here.changeTvs([a, b])
     anna.tvList.tvs = [c]
     await here.keep([automation('1', a), automation('2')], anna.id)
@@ -625,6 +625,8 @@ it.each([
     await report(here)
     await here.changeTvs([...here.settings.current().tv.selectedTVs, d])
     await report(here)
+    // Otherwise, this computer would repeat its sync while `later` uses the same folder.
+    here.account.clearSession()
     mend()
     const later = computer({ folder })
     await report(later)

@@ -290,12 +290,12 @@ test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>
       runs.push(name)
     }
     // Longer than a busy machine needs for a run.
-    const runCoordinator = coordinatorOf(here, false, { randomWait, notBestWait: 1000 }, pool)
+    const runCoordinator = coordinatorOf(here, false, { randomWait, notBestWait: 2500 }, pool)
     await here.scheduler.initialize(show, null, { runCoordinator })
     await report(here)
     return here
   }
-  const computers = [await open('desktop', 100, [])]
+  const computers = [await open('desktop', 1000, [])]
   for (const hour of ['08', '09', '10']) {
     isTvOff = isTvOffAt9 && hour === '09'
     await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
