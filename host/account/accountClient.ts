@@ -68,8 +68,8 @@ export class AccountClient {
     const before = this.accessToken
     this.sessionUser = user && typeof user === 'object' ? { ...user } : null
     this.accessToken = trimmedOrNull(accessToken)
-    // The same token again isn't a new session: a page that loads first passes its stored token, which the account may
-    // have refused.
+    // The same token again isn't a new session: each new page begins by passing its stored token, which the account may
+    // have refused already.
     if (this.accessToken !== before) this.noteNewSession()
   }
 

@@ -1,7 +1,8 @@
 import { isIP } from 'node:net'
 
 /**
- * True for an IP address. Earlier versions of Orvella look for a TV's data under its address, so this data must stay.
+ * True if the key is only an IP address. Data under such a key is copied to a TV's new key and not moved, because earlier
+ * versions of Orvella still read it there.
  */
 export const isBareIpAddress = (tvKey: string): boolean => isIP(tvKey) > 0
 

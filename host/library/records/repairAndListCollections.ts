@@ -62,8 +62,9 @@ async function removeAgain({ collections }: Context, id: string): Promise<void> 
 }
 
 /**
- * Returns the collections whose folder the user has deleted, for example together with all their downloads. In a folder
- * that other computers share, another computer may have deleted the collection, so it isn't listed any more.
+ * Returns the collections whose folder is missing. They still exist: the user has only deleted their files, for example
+ * by emptying the Downloads folder. But if other computers share the library, one of them may have deleted the
+ * collections themselves, so none of them is returned.
  */
 async function listWithoutFolder(context: Context, ids: readonly string[]): Promise<CollectionState[]> {
   const others = await listFromStore(context, ids)

@@ -403,8 +403,8 @@ export class TvConnection {
 
   /**
    * Whether the socket leads to the TV that was checked before. The router may have given this TV's address to another
-   * TV in between. If another TV answers, this also drops the connection. If no device information comes, the result is
-   * true, because another TV would send its own.
+   * TV in between. If another TV answers, this also drops the connection. If no answer comes, the result is true: the TV
+   * may only be too busy to send its device information.
    */
   private async isCheckedTv(socket: ArtSocket): Promise<boolean> {
     const { lan, limits } = this.services
