@@ -144,14 +144,32 @@ test('"Run Now" wakes the TV, and its brightness replaces the one that the TV ha
   expect(values).toEqual([1, 5])
 })
 
-test('The missed brightness doesn’t replace a later one, also if the account answers slowly', async () => {
-  const { server, host, bedroom, run, changeBrightness, runAt } = await startAtNightSignedIn()
-  await runAt('22:00', await changeBrightness(1, 22))
-  server.fault('GET /api/user-automations', { delayMs: 500 })
-  await run(await changeBrightness(5, 7))
-  await eventually(() => expect(host.storage.view('missedSettings')).toEqual([]))
-  expect(bedroom.art.settings.brightness).toBe('5')
-})
+test.each<[string, AutomationStep, AutomationStep, (tv: Night['bedroom']) => unknown, unknown]>([
+  [
+    'brightness',
+    { type: 'set-brightness', params: { ...all, value: 1 } },
+    { type: 'set-brightness', params: { ...all, value: 5 } },
+    ({ art }) => art.settings.brightness,
+    '5',
+  ],
+  [
+    'slideshow',
+    { type: 'set-slideshow-status', params: { ...all, mode: 'shuffled', duration: '15' } },
+    { type: 'set-slideshow-status', params: { ...all, mode: 'sequential', duration: '60' } },
+    ({ art }) => art.slideshow.value,
+    '60',
+  ],
+])(
+  'The missed %s doesn’t replace a later one, also if the account answers slowly',
+  async (_, missed, later, read, expected) => {
+    const { server, host, bedroom, run, create, runAt } = await startAtNightSignedIn()
+    await runAt('22:00', await create(missed, daily(22)))
+    server.fault('GET /api/user-automations', { delayMs: 500 })
+    await run(await create(later, daily(7)))
+    await eventually(() => expect(host.storage.view('missedSettings')).toEqual([]))
+    expect(read(bedroom)).toBe(expected)
+  },
+)
 
 test('A planned run wakes only the TVs on which it shows pictures', async () => {
   const { host, salon, bedroom, create, runAt } = await startAtNight()

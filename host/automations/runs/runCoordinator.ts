@@ -174,8 +174,8 @@ export class RunCoordinator {
 }
 
 /**
- * Syncs the automations with the account. Also resolves if nobody is signed in, if the account can't be reached, or if
- * it takes too long.
+ * Syncs the automations with the account. Never throws: if the sync fails or takes too long, the caller goes on with the
+ * automations that this computer has.
  */
 export async function syncAutomationsInTime(
   { account, automations }: Pick<Host, 'account' | 'automations'>,

@@ -45,9 +45,9 @@ export interface ArtSettingsSnapshot {
 export class ArtSettings {
   /** The settings that were read when the connection began, for error reports. Later changes aren't included. */
   whenConnected: ArtSettingsSnapshot | null = null
-  /** The latest change of each setting. The key is the name of the request that changes the setting. */
+  /** The latest change of each setting. */
   private readonly latestChanges = new Map<string, symbol>()
-  private isOutdated = (_request: string): boolean => false
+  private isOutdated = (_setting: string): boolean => false
 
   constructor(private readonly context: ArtSettingsContext) {}
 
@@ -76,7 +76,7 @@ export class ArtSettings {
       providedCategory: newCategoryId ?? null,
       fallbackCategoryUsed: !newCategoryId,
     })
-    return setSlideshowStatus({ ...context, fields })
+    return this.changeUnlessOutdated('slideshow', () => setSlideshowStatus({ ...context, fields }))
   }
 
   /**
@@ -118,7 +118,7 @@ export class ArtSettings {
   forDelayedChanges(): ArtSettings {
     const delayed = new ArtSettings(this.context)
     const before = new Map(this.latestChanges)
-    delayed.isOutdated = (request) => this.latestChanges.get(request) !== before.get(request)
+    delayed.isOutdated = (setting) => this.latestChanges.get(setting) !== before.get(setting)
     return delayed
   }
 
@@ -131,14 +131,24 @@ export class ArtSettings {
   setBrightnessSensor = (enabled: boolean) =>
     this.changeSetting('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
 
-  private async changeSetting(
+  private changeSetting(
     name: string,
     value: string | number,
     ...otherAnswerEvents: string[]
   ): Promise<TvAnswer | NoAnswer> {
-    if (this.isOutdated(name)) return null
-    this.latestChanges.set(name, Symbol(name))
-    return this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
+    return this.changeUnlessOutdated(name, () =>
+      this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents]),
+    )
+  }
+
+  /** Each request that changes a setting must be sent through this method. See `forDelayedChanges`. */
+  private async changeUnlessOutdated(
+    setting: string,
+    send: () => Promise<TvAnswer | NoAnswer>,
+  ): Promise<TvAnswer | NoAnswer> {
+    if (this.isOutdated(setting)) return null
+    this.latestChanges.set(setting, Symbol(setting))
+    return send()
   }
 
   /**

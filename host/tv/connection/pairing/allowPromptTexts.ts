@@ -37,10 +37,7 @@ const TEXTS: Record<
   },
 }
 
-/**
- * After somebody has chosen Deny, a TV refuses Orvella without asking again. Its viewer can then only allow Orvella in
- * the TV's settings.
- */
+/** TVs remember the choice "Deny" and don't ask again. The user can then allow Orvella only in the TV's settings. */
 const ALLOW_IN_TV_SETTINGS =
   'If the TV no longer asks, allow Orvella in its settings: External Device Manager > Device Connection Manager > Device List.'
 
