@@ -34,10 +34,12 @@ async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> 
   const window = orvella.host.windows.mainWindow!
   await page.close()
   await eventually(() => expect([window.visible, window.page !== null]).toEqual([false, true]))
-  if (rests) window.unloadPageIfHidden()
-  else window.show()
+  if (!rests) window.show()
   // Waits until the hidden page has ended. Otherwise, `loaded` could still be true because of that page.
-  await eventually(() => expect(window.page).toBeNull())
+  await eventually(() => {
+    if (rests) window.unloadPageIfHidden()
+    expect(window.page).toBeNull()
+  })
   window.show()
   await eventually(() => expect(window.loaded).toBe(true))
   const again = await orvella.nextPage()
