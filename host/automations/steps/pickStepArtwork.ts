@@ -1,10 +1,33 @@
 import { getArtworkStableId } from '../../../shared/automations/automationPictures'
 import type { ArtworkSnapshot, RandomArtworkStep } from '../../../shared/bridge/automations'
 import { isObject } from '../../../shared/jsonObject'
+import { PictureUnavailable } from '../../images/downloads/downloadRetries'
 import { cycleIdOf, type CyclePick } from './pictureCycles'
 import type { OneTvRun, Panel, SeveralTvsRun } from './runOnTvs'
 
 type RandomArtwork = RandomArtworkStep['params']
+
+/** How many pictures are tried in one run. */
+const MOST_PICKS = 5
+
+/**
+ * Sends a picked picture. If its website no longer has it, sends another pick instead: otherwise, the TV would show no
+ * new picture on that day. Over the years, websites delete some of the pictures in a collection.
+ */
+export async function sendPickOrAnother<Result>(
+  pick: ArtworkSnapshot,
+  pickAnother: () => Promise<ArtworkSnapshot>,
+  send: (artwork: ArtworkSnapshot) => Promise<Result>,
+): Promise<Result> {
+  for (let picks = 1; ; picks++) {
+    try {
+      return await send(pick)
+    } catch (error) {
+      if (!(error instanceof PictureUnavailable) || picks === MOST_PICKS) throw error
+    }
+    pick = await pickAnother()
+  }
+}
 
 /**
  * Picks one of the pictures that are stored in a random artwork step. With `repeatBehavior` "fair-rotation", each

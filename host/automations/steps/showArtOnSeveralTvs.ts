@@ -11,7 +11,7 @@ import type { ClaimTv } from '../../tv/art/artChoices'
 import { isInArtMode } from '../../tv/art/isInArtMode'
 import { deleteThumbnails } from '../../walls/wallSends'
 import { findArtworkOnTv, type ArtworkOnTv } from './artworkOnTv'
-import { pickRandomArtwork } from './pickStepArtwork'
+import { pickRandomArtwork, sendPickOrAnother } from './pickStepArtwork'
 import {
   connectionOrNull,
   notConnectedResult,
@@ -35,13 +35,19 @@ export async function sendAndShowOnTvsInArtMode(
   const claim = run.host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   if (ready.length === 0) return skipped
+  const send = (artwork: ArtworkSnapshot, tvs: readonly Panel[], mode: 'split' | 'same') =>
+    sendPickOrAnother(
+      artwork,
+      async () => (await pick(tvs.slice(0, 1)))[0]!,
+      (picked) => sendToPanels(run, picked, tvs, mode, claim),
+    )
   if (spread === 'different') {
     // Picks pictures only for TVs that are on. Otherwise, the cycle would count pictures as shown that weren't.
     const isOn = ({ tvKey }: Panel) => connectionOrNull(run.host, tvKey) !== null
     const on = ready.filter(isOn)
     const picks = on.length > 0 ? await pick(on) : []
     const sends = on.map((panel, index) =>
-      sendToPanels(run, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
+      send(picks[index]!, [panel], 'same').catch((error: unknown): StepResult[] => [
         { tvKey: panel.tvKey, success: false, error: messageOf(error) },
       ]),
     )
@@ -55,7 +61,7 @@ export async function sendAndShowOnTvsInArtMode(
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
   const [artwork] = await pick(ready.slice(0, 1))
-  return [...(await sendToPanels(run, artwork!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
+  return [...(await send(artwork!, ready, isSplit ? 'split' : 'same')), ...skipped]
 }
 
 async function sendToPanels(

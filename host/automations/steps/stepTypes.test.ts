@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
+import { startWebServer } from '../../../simulators/web/webServer'
+import { plainPicture } from '../../images/testPictures'
 import { createColoredPhotos, startHostWithSavedTvs } from '../testAutomations'
 import { findStepTypeDefinition } from './stepTypes'
 
@@ -86,3 +88,31 @@ test.each(cases)('The step $type changes $target', async ({ type, target, params
   const hint = 'A step that shows no art needs `changeSetting`, or planned runs would switch TVs on for it'
   expect('showArt' in findStepTypeDefinition({ type })!, hint).toBe(isArtShown)
 })
+
+test.each([
+  {},
+  { target: { kind: 'all' }, spread: 'same' },
+  { target: { kind: 'all' }, spread: 'different' },
+])(
+  'Random artwork shows a new picture even if some pictures are no longer on their websites: %j',
+  async (targetAndSpread) => {
+    const { home, host, create, run } = await startHostWithSavedTvs()
+    const picture = await plainPicture(400, 300, [200, 0, 0]).jpeg().toBuffer()
+    const website = await startWebServer(({ path }) =>
+      path === '/deleted' ? { status: 404 } : { body: picture },
+    )
+    onTestFinished(() => website.close())
+    const imagePool = ['deleted', 'there'].map((id) => ({ id, urls: { full: `${website.origin}/${id}` } }))
+    const params = { collectionIds: ['sea'], imagePool, repeatBehavior: 'fair-rotation', ...targetAndSpread }
+    const automation = await create({ type: 'display-random-artwork', params } as AutomationAction)
+    // Fair rotation picks both pictures within two runs.
+    for (let runs = 0; runs < 2; runs++) {
+      await run(automation)
+      expect(await host.scheduler.getAutomations()).toMatchObject([
+        { lastRunStatus: 'success', lastError: null },
+      ])
+    }
+    expect(website.requests.map(({ path }) => path)).toContain('/deleted')
+    expect(home.tvs[1]!.gallery.current).toBe('MY_F0003')
+  },
+)

@@ -3,7 +3,7 @@ import type { AutomationStep, AutomationAction } from '../../../shared/bridge/au
 import { hasFileOrAddress } from '../../../shared/automations/automationPictures'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { showSceneForAutomation } from '../../scenes/showScene'
-import { pickArtworkForOneTv, pickArtworkForSeveralTvs } from './pickStepArtwork'
+import { pickArtworkForOneTv, pickArtworkForSeveralTvs, sendPickOrAnother } from './pickStepArtwork'
 import { createSettingRunner, type SceneRunner, type SettingChanger, type TargetRunner } from './runOnTvs'
 import { sendArtworkAndShowIfInArtMode, showRandomPieceIfInArtMode } from './showArtOnOneTv'
 import { sendAndShowOnTvsInArtMode, showRandomPieceOnTvsInArtMode } from './showArtOnSeveralTvs'
@@ -123,10 +123,11 @@ const stepTypes: StepTypes = {
       return `Show random artwork${source}${repeatBehavior === 'fair-rotation' ? ' (fair rotation)' : ''}`
     },
     showArt: {
-      onOneTv: async (run, params) =>
-        params.randomSource === 'tv-tracking'
-          ? showRandomPieceIfInArtMode(run, params)
-          : sendArtworkAndShowIfInArtMode(run, await pickArtworkForOneTv(run, params)),
+      async onOneTv(run, params) {
+        if (params.randomSource === 'tv-tracking') return showRandomPieceIfInArtMode(run, params)
+        const pick = () => pickArtworkForOneTv(run, params)
+        return sendPickOrAnother(await pick(), pick, (artwork) => sendArtworkAndShowIfInArtMode(run, artwork))
+      },
       onSeveralTvs: (run, params) =>
         params.randomSource === 'tv-tracking'
           ? showRandomPieceOnTvsInArtMode(run, params)

@@ -6,6 +6,20 @@ export class ConnectionFailure extends Error {
   readonly code: ErrorCode = 'DOWNLOAD_FAILED'
 }
 
+/**
+ * Thrown if a website has answered, but not sent the picture, for example because it was deleted there. The same
+ * download would fail again.
+ */
+export class PictureUnavailable extends Error {
+  readonly code?: ErrorCode
+
+  constructor(status: number) {
+    const isDeleted = status === 404 || status === 410
+    super(isDeleted ? 'A picture is no longer on its website.' : `Request failed with status code ${status}`)
+    if (isDeleted) this.code = 'DOWNLOAD_FAILED'
+  }
+}
+
 const ATTEMPTS = 5
 
 /**

@@ -7,7 +7,7 @@ import {
 import { codedError } from '../../../shared/errorCodes'
 import type { Size } from '../../../shared/frameMatting'
 import { uncroppedUnsplashUrl } from '../../../shared/pictureUrls/unsplashUrl'
-import { ConnectionFailure, type DownloadRetries } from './downloadRetries'
+import { ConnectionFailure, PictureUnavailable, type DownloadRetries } from './downloadRetries'
 import { withFastJpegOutput } from '../operations/encoding'
 import { assertImageWithinLimits } from '../decoding/imageLimits'
 import type { PictureFiles } from '../pictureFiles'
@@ -120,10 +120,7 @@ async function fetchBytesOnce(
   const response = await fetch(imageUrl, { signal, headers }).catch(fail)
   if (!response.ok) {
     await response.body?.cancel()
-    if (response.status === 404 || response.status === 410) {
-      throw codedError('DOWNLOAD_FAILED', 'A picture is no longer on its website.')
-    }
-    throw new Error(`Request failed with status code ${response.status}`)
+    throw new PictureUnavailable(response.status)
   }
   const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES).catch(fail)
   if (!bytes) throw codedError('DOWNLOAD_FAILED', 'The picture is too large to download.')
