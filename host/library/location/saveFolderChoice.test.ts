@@ -357,13 +357,12 @@ test.each([
     pictures: imageProcessor,
     library: before,
   } = await startLibrary({ root, saveFolder, disks })
-  const localInputs = await photos(1)
   const collection = { collectionId: ID, collectionMeta: guest, imageProcessor }
-  await before.appendToLocalCollection({ ...collection, localInputs })
+  await before.appendToLocalCollection({ ...collection, localInputs: await photos(1) })
   rmSync(collectionsIn(saveFolder), { recursive: true })
 
   const { library } = await startLibrary({ root })
-  const adding = library.appendToLocalCollection({ ...collection, localInputs })
+  const adding = library.appendToLocalCollection({ ...collection, localInputs: await photos(2) })
   if (!isCreated) return expect(adding).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
   const [gone, added] = (await adding).localArtifacts
   expect(existsSync(added!.localPath)).toBe(true)

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
@@ -239,6 +239,16 @@ test('adding a photo succeeds once its manifest lists it, even if the store fail
   expect([localArtifacts.length, existsSync(artifact.localPath)]).toEqual([2, true])
   expect(await shown()).toHaveLength(2)
   expect(await library.getLocalArtifacts('system-downloads')).toHaveLength(1)
+})
+
+test('a photo that is added again replaces its entry only if the entry’s file was deleted', async () => {
+  const { photos, folder, append, shown } = await createStudio()
+  await append(await photos(1, 2))
+  rmSync(folder, { recursive: true })
+  await append(await photos(2, 3))
+  expect(await shown()).toEqual(['Photo 1 is gone', 'Photo 2', 'Photo 3'])
+  await append(await photos(3))
+  expect(await shown()).toEqual(['Photo 1 is gone', 'Photo 2', 'Photo 3', 'Photo 3'])
 })
 
 test('added photos keep their file type, and several are stored with one write', async () => {

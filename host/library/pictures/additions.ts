@@ -73,6 +73,7 @@ export class Additions {
       const before = await collections.getCollectionState(id)
       return this.add(
         write,
+        before,
         (onArtifactCreated) =>
           artifacts.createArtifactsFromInputs({
             ...conversion,
@@ -100,15 +101,15 @@ export class Additions {
     await access.askForMissingLibraryAccessOrThrow()
     const collectionId = collections.defaultDownloadsCollectionId
     return writes.runWrite(collectionId, async (write) => {
-      const { localArtifacts } = await collections.ensureDefaultDownloadsCollection()
+      const before = await collections.ensureDefaultDownloadsCollection()
       const image = await withHashOfImportedPhoto(sourceImage ?? { original: null })
       const source = {
         collectionId,
         sourceImage: image,
         sourceItemId: getSourceImageId(image),
-        index: localArtifacts.length,
+        index: before.localArtifacts.length,
       }
-      const state = await this.add(write, async (onArtifactCreated) =>
+      const state = await this.add(write, before, async (onArtifactCreated) =>
         onArtifactCreated(await artifacts.importManagedLocalFile(imagePath, source)),
       )
       const artifact = state.localArtifacts.at(-1)!
@@ -203,19 +204,21 @@ export class Additions {
   }
 
   /**
-   * Runs `make`, which creates picture files, and appends these files to the collection. If this fails, the new files
-   * are deleted, unless the collection already lists them.
+   * Runs `make`, which creates picture files, and appends these files to the collection. `before` is the collection's
+   * earlier state. If this fails, the new files are deleted, unless the collection already lists them.
    */
   private async add(
     write: PhotoWrite,
+    before: CollectionState,
     make: (onArtifactCreated: (artifact: LocalArtifact) => void) => Promise<unknown>,
     patch: (live: CollectionState) => Partial<CollectionState> = () => ({}),
   ): Promise<CollectionState> {
     const made: LocalArtifact[] = []
     try {
       await make((artifact) => made.push(artifact))
+      const lost = await this.findLostCopies(made, before)
       return await this.commit(write, (live) => ({
-        localArtifacts: [...live.localArtifacts, ...made],
+        localArtifacts: [...live.localArtifacts.filter(({ assetId }) => !lost.has(assetId)), ...made],
         lastConvertedAt: this.context.isoNow(),
         ...patch(live),
       }))
@@ -233,6 +236,23 @@ export class Additions {
       await this.context.folder.requireLibrary()
       throw error
     }
+  }
+
+  /**
+   * Returns the ids of listed pictures that have the same content as a new one, but whose file is missing. The new one
+   * replaces them, because users who have deleted the library's files add their photos again.
+   */
+  private async findLostCopies(
+    made: readonly LocalArtifact[],
+    { localArtifacts }: CollectionState,
+  ): Promise<Set<string>> {
+    const { folder } = this.context
+    const hashes = new Set(made.map(({ fileHash }) => fileHash))
+    const copies = localArtifacts.filter(({ fileHash }) => hashes.has(fileHash))
+    const areMissing = await Promise.all(
+      copies.map(({ localPath }) => folder.isMissing(localPath).catch(() => false)),
+    )
+    return new Set(copies.filter((_, index) => areMissing[index]).map(({ assetId }) => assetId))
   }
 
   /** Changes the collection, but throws if it was deleted meanwhile, so that it isn't created again. */
