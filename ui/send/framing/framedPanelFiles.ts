@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { getTargetDimensions } from '../../../shared/frameMatting'
+import { getTargetDimensions, hasOnlyLargestCentredCrop } from '../../../shared/frameMatting'
 import type { ArtworkRecipe, FramedFile, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import {
@@ -9,7 +9,7 @@ import {
   resolveAdjustment,
 } from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
-import { attachArtworkRecipe } from './pictureRecipes'
+import { attachArtworkRecipe, editableRecipeOf } from './pictureRecipes'
 import { savePictureToTempFile } from './savePictureToTempFile'
 import { initialCropChoices } from './crop/cropChoices'
 
@@ -53,9 +53,10 @@ export async function makeAdjustedPanelFile(
 }
 
 /**
- * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A catalogue picture that was framed
- * earlier gets the same mat again, or none if it had none. Any other picture gets the user's default mat. Without a mat,
- * the middle of the picture is cropped to fill the screen. Don't pass a collage, because it already contains its mat.
+ * Renders a picture for a TV's panel if the user hasn't chosen how to frame it now. A catalogue picture that was framed
+ * earlier looks the same again. But a crop for the other orientation doesn't fit, so only the mat is kept then. Any
+ * other picture gets the user's default mat. Without a mat, the middle of the picture is cropped to fill the screen.
+ * Don't pass a collage, because it already contains its mat.
  */
 export async function makeAutoFramedPanelFile(
   image: Artwork,
@@ -63,15 +64,28 @@ export async function makeAutoFramedPanelFile(
 ): Promise<PanelFile> {
   const { choices, needsSavedMat } = initialCropChoices({ image, orientationMode }, null)
   const matSettings = needsSavedMat ? await readInitialMat(orientationMode) : choices.matSettings
+  const earlier = earlierCropFor(orientationMode, image)
   const file = await savePictureToTempFile(image)
-  if (matSettings.enabled) {
-    const artwork = attachArtworkRecipe(image, { orientationMode, matSettings })
+  if (matSettings.enabled || earlier) {
+    const artwork = attachArtworkRecipe(image, { orientationMode, matSettings, ...earlier })
     const { path } = await frame(file, artwork, { orientationMode })
-    return { filePath: path, mat: matSettings, artwork }
+    return { filePath: path, mat: matSettings.enabled ? matSettings : null, artwork }
   }
   const { path, cropPct } = await frame(file, null, { orientationMode, isCentred: true })
   const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
   return { filePath: path, mat: null, artwork: withDefaultFraming(artwork, true) }
+}
+
+/**
+ * The crop that the user has chosen for this picture earlier. Null if the crop was made for the other orientation, or if
+ * it is the one that every picture gets.
+ */
+function earlierCropFor(orientationMode: Orientation, image: Artwork) {
+  const recipe = editableRecipeOf(image)
+  if (!recipe?.cropPct || recipe.orientationMode !== orientationMode || hasOnlyLargestCentredCrop(recipe)) {
+    return null
+  }
+  return { cropSelection: recipe.cropPct, background: recipe.background }
 }
 
 /** Makes the file for the panel, and deletes the given one. The recipe of `framed` says how the picture is framed. */

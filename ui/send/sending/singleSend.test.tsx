@@ -10,6 +10,11 @@ import type { UploadResult } from '../../../shared/bridge/sending'
 import type { AppSettings } from '../../../shared/bridge/settings'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
+import {
+  buildArtworkRecipe,
+  buildArtworkVariantKey,
+  createDefaultMatSettings,
+} from '../../../shared/frameMatting'
 import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
@@ -319,6 +324,33 @@ test('a collage of another computer is sent as it was rendered, so that a sync r
   }
   expect(uploadedTo(host)).toEqual(Array(2).fill(['/tmp/collage.jpg', hall.ip]))
 })
+
+test.each([
+  ['in a mat', { matSettings: { ...createDefaultMatSettings('landscape'), enabled: true } }],
+  ['without a mat', {}],
+  ['with a blurred surround', { background: 'blur' }],
+])(
+  'a picture that another computer has cropped %s looks the same if it is sent from here',
+  async (_, how) => {
+    const cropPct = { xPct: 0.1, yPct: 0, widthPct: 0.4, heightPct: 0.9 }
+    const recipe = buildArtworkRecipe({ ...how, cropSelection: cropPct })
+    const variantKey = buildArtworkVariantKey(recipe)
+    const host = installHost()
+    // Without an id, no card asks whether to show the picture, so the next test starts without one.
+    delete host.sent.content_id
+    openWindow()
+    const pictures = [{ image: { ...hills, recipe, variantKey }, framing: 'automatic' as const }]
+    await act(() => deliver({ pictures, tv: hall, isSendOnly: true }))
+    await act(() => deliver({ pictures, tv: attic, isSendOnly: true }))
+
+    const recipes = host.callsTo('image.frameForPanel').map(([, recipe]) => recipe)
+    expect(recipes[0]).toEqual(recipe)
+    // The same key lets a sync recognise the piece on the TV.
+    expect(host.callsTo('image.upload')[0]![2]).toMatchObject({ variantKey })
+    // The crop doesn't fit a TV that hangs the other way.
+    expect(recipes[1] ?? {}).not.toHaveProperty('cropPct')
+  },
+)
 
 test('if the TV returns no id for a picture, the window doesn’t offer to show it', async () => {
   const host = installHost()
