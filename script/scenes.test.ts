@@ -74,4 +74,27 @@ it('a scene can be shown again after a restart, even if a TV has deleted its pho
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual(before)
 })
 
+it('a double-click opens a screen or a menu like a click, and presses nothing in it or below it', async () => {
+  const { page } = orvella
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const clickTwice = async (first: () => Promise<void>, opened: { waitFor(): Promise<void> }) => {
+    await first()
+    await opened.waitFor()
+    await page.mouse.down({ clickCount: 2 })
+    await page.mouse.up({ clickCount: 2 })
+  }
+  await page.getByRole('button', { name: 'Open Evening' }).dispatchEvent('click')
+  await button('Edit').waitFor()
+  const rename = page.getByRole('menuitem', { name: 'Rename' })
+  await clickTwice(() => press('More'), rename)
+  await clickTwice(() => rename.click(), page.getByLabel('Scene name'))
+  await page.keyboard.press('Escape')
+
+  // The editor's button "Cancel" appears where "Edit" was.
+  await clickTwice(() => press('Edit'), button('Add all TVs'))
+  await clickTwice(() => press('Leave Den out'), button('Add Den with what it shows now'))
+  await press('Save · 2 TVs')
+  await says('Saved Evening')
+})
+
 type Tv = (typeof orvella.home.tvs)[number]

@@ -5,8 +5,10 @@ import { AppRoot } from './shell/AppRoot'
 import { appStore } from './appStore'
 import { copyOldSettingsToHost } from './store/copyOldSettingsToHost'
 import { answerHostRequests } from './shell/hostRequests'
+import { ignoreStrayDoubleClicks } from './window/ignoreStrayDoubleClicks'
 
 answerHostRequests()
+ignoreStrayDoubleClicks()
 const restored = sessionStore.restore()
 if (!['in-sync', 'empty'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)

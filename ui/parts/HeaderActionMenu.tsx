@@ -43,8 +43,7 @@ export function HeaderActionMenu({
         aria-expanded={isOpen}
         aria-label={triggerTooltip ?? (triggerMode === 'icon' ? 'Actions' : undefined)}
         className={styles.trigger}
-        // Ignores the second click of a double-click, which would close the menu again.
-        onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
+        onClick={() => setOpen(!isOpen)}
         {...tooltipAttributes(isOpen ? undefined : triggerTooltip)}
       >
         {triggerMode === 'selection' && (

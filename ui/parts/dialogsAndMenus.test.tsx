@@ -231,10 +231,24 @@ test('a menu closes before the chosen action runs, and shows one error if the ac
   expect(told).toHaveBeenCalledExactlyOnceWith("Couldn't complete that action")
 })
 
-test('a double-click on a menu’s button leaves the menu open', async () => {
-  render(<HeaderActionMenu items={[{ key: 'a', label: 'A', onClick: () => {} }]} />)
-  await userEvent.dblClick(screen.getByLabelText('Actions'))
-  expect(screen.getByLabelText('Actions').getAttribute('aria-expanded')).toBe('true')
+test('a double-click opens a menu, or chooses an item once and presses nothing below the menu', async () => {
+  const user = userEvent.setup()
+  const [onPause, onOpen] = [vi.fn(), vi.fn()]
+  render(
+    <>
+      <HeaderActionMenu items={[{ key: 'pause', label: 'Pause', onClick: onPause }]} />
+      <button onClick={onOpen}>Below</button>
+    </>,
+  )
+  const button = screen.getByLabelText('Actions')
+  await user.dblClick(button)
+  expect(button.getAttribute('aria-expanded')).toBe('true')
+
+  await user.click(screen.getByText('Pause'))
+  fireEvent.click(screen.getByText('Below'), { detail: 2 })
+  expect([onPause.mock.calls.length, onOpen.mock.calls.length]).toEqual([1, 0])
+  await user.click(screen.getByText('Below'))
+  expect(onOpen).toHaveBeenCalledOnce()
 })
 
 test('a menu without visible actions has no button', () => {

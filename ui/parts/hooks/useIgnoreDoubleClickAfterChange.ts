@@ -1,9 +1,10 @@
 import { useEffect } from 'react'
 
 /**
- * Ignores the second click of a double-click when new controls have appeared under the pointer. Many people
- * double-click everything, and the second click could close or answer a dialog that the first click has opened. Pass a
- * new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are
+ * Ignores the second click of a double-click after the first one has changed what is under the pointer.
+ * `ignoreStrayDoubleClicks` does this for all controls except the clicked one. So this hook is for a control that does
+ * something else after the change, such as closing the menu that it has opened, and for the backdrop of a new dialog.
+ * Pass a new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are
  * visible.
  */
 export function useIgnoreDoubleClickAfterChange(visibleControlsKey: unknown = true): void {

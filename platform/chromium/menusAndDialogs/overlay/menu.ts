@@ -28,7 +28,7 @@ export function drawMenu(
     onChosen(key)
   }
   close = openModal(dialog, () => settle(null))
-  dialog.addEventListener('pointerdown', (event) => {
+  dialog.addEventListener('mousedown', (event) => {
     if (event.target === dialog) settle(null)
   })
   dialog.addEventListener('contextmenu', (event) => event.preventDefault())

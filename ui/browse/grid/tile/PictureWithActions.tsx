@@ -9,7 +9,6 @@ import { tooltipAttributes } from '../../../parts/TooltipLayer'
 import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './badges/CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './formatDownloadCount'
 import { TvScreenIcon } from './TvScreenIcon'
-import { useIgnoreDoubleClickFromElsewhere } from './useIgnoreDoubleClickFromElsewhere'
 import styles from './PictureWithActions.module.css'
 
 interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
@@ -48,11 +47,7 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
 export function PictureWithActions(props: PictureWithActionsProps) {
   const { src, preview, alt = '', title, id, aspect, selected = false, onClick, onContextMenu } = props
   return (
-    <div
-      className={joinClassNames(styles.tile, selected && styles.selected)}
-      onContextMenu={onContextMenu}
-      {...useIgnoreDoubleClickFromElsewhere()}
-    >
+    <div className={joinClassNames(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
       <button
         type="button"
         data-id={id}

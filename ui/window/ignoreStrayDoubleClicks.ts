@@ -1,0 +1,25 @@
+const controls = 'a, button, input, select, textarea'
+
+/** The control that the mouse has pressed last, except by the second click of a double-click. */
+let clicked: Element | null = null
+
+/**
+ * Makes the page ignore the second click of a double-click if it hits another control than the first one. Many people
+ * double-click everything, and the first click may have opened another screen, closed a menu, or removed a picture, so
+ * that the next one is under the pointer.
+ */
+export function ignoreStrayDoubleClicks(): void {
+  for (const type of ['mousedown', 'click', 'dblclick'] as const)
+    document.addEventListener(type, onMouse, true)
+}
+
+function onMouse(event: MouseEvent): void {
+  const target = event.target as Element
+  const control = target.closest('label') ?? target.closest(controls)
+  if (event.detail < 2) {
+    if (event.type === 'mousedown') clicked = control
+  } else if (control && control !== clicked) {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+}
