@@ -7,6 +7,7 @@ import { useGo } from '../../window/history/navigation'
 import { toUserMessage } from '../../window/toUserMessage'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { CollectionFormModal } from '../form/CollectionFormModal'
+import { collectionHasDesktopOnlyImages } from '../records/collectionDisplayImages'
 import { isMissingFromAccount } from '../records/missingFromAccount'
 import { PublishCollectionModal } from '../sharing/PublishCollectionModal'
 import { ShareCollectionModal } from '../sharing/ShareCollectionModal'
@@ -95,6 +96,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
         collectionName={name}
         collectionEmoji={collection.emoji}
         shareUrl={shareUrl ?? ''}
+        hasOwnPhotos={collectionHasDesktopOnlyImages(collection)}
         onClose={() => setShareUrl(null)}
       />
       <PublishCollectionModal

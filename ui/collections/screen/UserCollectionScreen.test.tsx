@@ -243,6 +243,23 @@ test('a second click on “Remove”, while the picture is still being removed, 
   expect(message.mock.calls).toEqual([['Image removed from collection']])
 })
 
+test('who shares a collection with own photos learns that the link doesn’t show them', async () => {
+  vi.spyOn(userCollectionsApi, 'shareCollection').mockResolvedValue({
+    webUrl: 'https://orvella.test/shared/1',
+  })
+  const museumArt = artworkFromRecord({ id: 'lake', original: { source: 'met', id: '42' }, title: 'Lake' })
+  const share = async (pictures: Partial<UserCollection>) => {
+    open(null, {}, { ...onAccount, remoteImages: [museumArt], ...pictures })
+    await press('Actions')
+    fireEvent.click(await screen.findByRole('menuitem', { name: 'Share Collection' }))
+    await screen.findByDisplayValue('https://orvella.test/shared/1')
+    return screen.queryByText(/^Your own photos stay on this/)
+  }
+  expect(await share({ localArtifacts: [photo] })).not.toBeNull()
+  cleanup()
+  expect(await share({})).toBeNull()
+})
+
 test('a photo that an import adds doesn’t move the others while the user moves the pointer', async () => {
   const { store } = open(null)
   const show = (...localArtifacts: Artwork[]) =>

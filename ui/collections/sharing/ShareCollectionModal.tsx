@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { Check, Copy } from 'lucide-react'
+import { systemWords } from '../../../shared/systemWords'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
@@ -11,11 +12,13 @@ interface ShareCollectionModalProps {
   collectionName: string
   collectionEmoji?: string | null
   shareUrl: string
+  /** Whether the collection has photos that only exist on this computer. The link doesn't show them. */
+  hasOwnPhotos: boolean
   onClose(): void
 }
 
 export function ShareCollectionModal(props: ShareCollectionModalProps) {
-  const { isOpen, collectionName, collectionEmoji, shareUrl, onClose } = props
+  const { isOpen, collectionName, collectionEmoji, shareUrl, hasOwnPhotos, onClose } = props
   const [isCopied, setCopied] = useState(false)
   useEffect(() => {
     if (!isCopied) return
@@ -41,6 +44,11 @@ export function ShareCollectionModal(props: ShareCollectionModalProps) {
       actions={<Button onClick={onClose}>Done</Button>}
     >
       <p className={styles.text}>Anyone with this link can view your collection.</p>
+      {hasOwnPhotos && (
+        <p className={styles.text}>
+          Your own photos stay on this {systemWords.computer}, so people with the link don&apos;t see them.
+        </p>
+      )}
       <TextField
         label="Link"
         hideLabel
