@@ -1,8 +1,10 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import type { UploadResult } from '../../../shared/bridge/sending'
+import { appStore } from '../../appStore'
 import { currentRecordOf } from '../../tv/currentRecordOf'
 import { imageCountText } from '../../../shared/imageCountText'
+import { tvNameOf } from '../../../shared/tvName'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { isDialogOpen } from '../../parts/isDialogOpen'
@@ -78,13 +80,22 @@ export async function finishPictureAndShowResult(
   if (failure) {
     const attempt = framing === 'finished' ? 'send collage' : 'send picture'
     const isSend = tv && (isFramed || framing === 'fitted')
-    toast.error(sendFailureMessage(failure, tv, isSend ? attempt : 'frame picture'))
+    toast.error(withTvNamed(sendFailureMessage(failure, tv, isSend ? attempt : 'frame picture'), tv))
   }
   if (saveFailure && upload) announceSaveFailureIfCopyWanted(saveFailure, collection !== null)
   if (saved && (await finishSaving([saved], additions)) && (collection || !tv)) {
     announceCounts('saved', { done: 1, place: additions.collectionName(), isSingle: true })
   }
   return countOutcomes(outcomes)
+}
+
+/**
+ * Replaces "your TV" or "the TV" by the TV's name if several TVs are saved. The user may have sent other pictures to
+ * other TVs since, and the failed send's card is closed already.
+ */
+function withTvNamed(message: string, tv: WindowTv | null): string {
+  const hasSeveral = appStore.getState().tvManagement.selectedTVs.length > 1
+  return tv && hasSeveral ? message.replace(/\b(your|the) TV\b/i, () => tvNameOf(tv)) : message
 }
 
 /**

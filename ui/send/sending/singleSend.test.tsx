@@ -186,7 +186,7 @@ test('while its TV connects, a send can be cancelled on the card', async () => {
 test('a failed send deletes its temp files and shows a message', async () => {
   const fails = () => Promise.reject(new Error('Disk full'))
   const unresized = installHost({ image: { frameForPanel: fails } })
-  const { send } = openWindow()
+  const { send } = openWindow([hall])
   const fail = async (...given: Parameters<typeof send>) => {
     said.mockClear()
     await act(async () => expect(await send(...given)).toMatchObject({ uploadCount: 0 }))
@@ -202,6 +202,32 @@ test('a failed send deletes its temp files and shows a message', async () => {
   expect(appStore.getState().imageProgress.mode).toBeNull()
   expect(isAnyTvArtChangeUnderWay()).toBe(false)
 })
+
+test.each([
+  [
+    new Error('Upload failed'),
+    "Couldn't send the image to Attic. Make sure it's on and connected, then try again.",
+  ],
+  [codedError('UPLOAD_REFUSED', "The TV didn't take it. Is it full?"), "Attic didn't take it. Is it full?"],
+])(
+  'of two pictures that are sent at once, the message about "%s" says which TV has failed',
+  async (error, text) => {
+    let finish = (_result: UploadResult) => {}
+    const toHall = new Promise<UploadResult>((resolve) => (finish = resolve))
+    const host = installHost({
+      image: { upload: (_path, tv) => (tv.ip === hall.ip ? toHall : Promise.reject(error)) },
+    })
+    const { send } = openWindow()
+    said.mockClear()
+    await act(async () => {
+      const sending = send(hills)
+      await send(hills, attic)
+      finish(host.sent)
+      await sending
+    })
+    expect(said.mock.calls).toEqual([[text]])
+  },
+)
 
 test('a temp file is deleted only after the card that shows it has closed', async () => {
   const host = installHost()
