@@ -1,7 +1,7 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
-import { isInArtModeIfKnown } from '../tv/art/isInArtMode'
+import { isInArtMode } from '../tv/art/isInArtMode'
 import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { showSceneItem, type SceneDependencies } from './showSceneItem'
@@ -77,12 +77,12 @@ export function showSceneItems(
   return Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 }
 
-/** Like `showScene`, but interrupts no programme. */
+/** Shows a scene only on the TVs that are in Art Mode, because the others may be showing a programme. */
 export const showSceneForAutomation = (
   host: Host,
   sceneId: string,
   wakeReason: WakeReason | null,
 ): Promise<SceneShowResult[]> =>
   showScene(host, host.windows.mainOrOnboardingWindow()?.page ?? null, sceneId, wakeReason, {
-    isInArtModeIfKnown,
+    isBusy: async (connection) => !(await isInArtMode(connection)),
   })

@@ -31,8 +31,8 @@ export interface SceneDependencies {
   reach(tvKey: TvKey): Promise<unknown>
   getConnection(tvKey: TvKey): ConnectedTv | null
   claim: ClaimTv
-  /** Only given for automations, which must not interrupt a programme. */
-  isInArtModeIfKnown?(connection: TvConnection): Promise<boolean | null>
+  /** Whether somebody is watching something on the TV, which must not be interrupted. */
+  isBusy?(connection: TvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, picture: Pick<SendOptions, 'artwork' | 'source'>): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
@@ -84,10 +84,10 @@ async function showOrSendPiece(
   dependencies: SceneDependencies,
 ): Promise<Outcome | 'not-answering'> {
   const { tvKey, contentId, source } = item
-  const { reach, getConnection, claim, isInArtModeIfKnown, onProgress } = dependencies
-  // `claim` cancels older requests to show art on the TV. Automations must not do this while the TV shows a programme,
-  // so for them, `claim` is called only after the TV was asked for its Art Mode.
-  const isReplaced = () => !isInArtModeIfKnown && !claim(tvKey)
+  const { reach, getConnection, claim, isBusy, onProgress } = dependencies
+  // `claim` cancels older requests to show art on the TV. Automations must not do this while the TV shows a programme.
+  // Only they pass `isBusy`, so `claim` is then called only after `isBusy` has said that the TV is free.
+  const isReplaced = () => !isBusy && !claim(tvKey)
   if (isReplaced()) return otherArtChosen
   onProgress(tvKey, { status: 'showing' })
   await reach(tvKey).catch(() => {})
@@ -96,11 +96,10 @@ async function showOrSendPiece(
     if (isReplaced()) return otherArtChosen
     throw new NotShown(OFFLINE, { offline: true })
   }
-  const isInArtMode = isInArtModeIfKnown ? await isInArtModeIfKnown(connected.connection) : true
-  if (isInArtMode === false) return { skipped: true, reason: 'not-in-art-mode' }
+  if (await isBusy?.(connected.connection)) return { skipped: true, reason: 'not-in-art-mode' }
   if (!claim(tvKey)) return otherArtChosen
 
-  const outcome = await showPieceOfTv(item, connected.connection, claim, isInArtMode === true)
+  const outcome = await showPieceOfTv(item, connected.connection, claim)
   if (outcome !== 'gone') return outcome
   if (!source) {
     throw new NotShown(contentId ? PIECE_LOST : 'This TV has no piece in the scene.', { missing: true })
@@ -116,7 +115,6 @@ async function showPieceOfTv(
   { tvKey, contentId, categoryId, version, source }: SceneItem,
   connection: TvConnection,
   claim: ClaimTv,
-  showsNow: boolean,
 ): Promise<Outcome | 'gone' | 'not-answering'> {
   if (!contentId) return 'gone'
   const piece = { contentId, categoryId, version }
@@ -124,7 +122,7 @@ async function showPieceOfTv(
   if (!claim(tvKey)) return otherArtChosen
   if (status === 'gone') return 'gone'
   try {
-    await askTvToShowPiece(connection, piece, { mayStaySilent: status !== 'unknown', showsNow })
+    await askTvToShowPiece(connection, piece, { mayStaySilent: status !== 'unknown' })
     return {}
   } catch (error) {
     if (hasCode(error, 'NOT_CONNECTED')) return 'not-answering'
@@ -142,15 +140,7 @@ async function sendAnew(
   item: SceneItem,
   source: SceneItemSource,
   tv: TvRecord,
-  {
-    getConnection,
-    claim,
-    isInArtModeIfKnown,
-    prepareSource,
-    upload,
-    cleanUp,
-    storePieceId,
-  }: SceneDependencies,
+  { getConnection, claim, isBusy, prepareSource, upload, cleanUp, storePieceId }: SceneDependencies,
 ): Promise<boolean> {
   const { tvKey } = item
   const file = await prepareSource(source, tv)
@@ -163,7 +153,7 @@ async function sendAnew(
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
     const connection = getConnection(tvKey)?.connection
     // The TV may show a programme by now, which must not be interrupted.
-    const isFree = !connection || !isInArtModeIfKnown || (await isInArtModeIfKnown(connection)) === true
+    const isFree = !connection || !(await isBusy?.(connection))
     const isWanted = claim(tvKey)
     if (isWanted) {
       if (!connection) throw offlineError()

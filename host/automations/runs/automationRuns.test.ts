@@ -249,42 +249,6 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
   )
 })
 
-test.each(
-  ['one TV', 'all TVs', 'a wall', 'a random piece', 'a scene'].flatMap((what) => [
-    { what, artMode: true },
-    { what, artMode: false },
-  ]),
-)(
-  'Automations for $what work on older TVs that never say whether they are in Art Mode, and don’t change it from $artMode',
-  async ({ what, artMode }) => {
-    const { home, host, ask, create, run } = await startHostWithSavedTvs([{}, { kind: 'frame-2019' }], {
-      limits: { answer: 500 },
-    })
-    const tv = home.tvs[1]!
-    tv.art.artMode = artMode
-    const panels = home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, x: i * 150, y: 0, sizeInches: 55 }))
-    await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
-    const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
-    const { id: sceneId } = (await host.scenes.create('Evening', [item]))!
-    const [artwork] = await createColoredPhotos([200, 0, 0])
-    const target = what === 'a wall' ? { kind: 'wall', wallId: 'wall' } : { kind: 'all' }
-    const picture = { collectionId: 'c', artwork, ...(what !== 'one TV' && { target }) }
-    const others: Record<string, object> = {
-      'a random piece': { type: 'display-random-artwork', params: { randomSource: 'tv-tracking', target } },
-      'a scene': { type: 'show-scene', params: { sceneId, sceneName: 'Evening' } },
-    }
-    const action = others[what] ?? { type: 'display-specific-artwork', params: picture }
-    const automation = await create(action as AutomationAction)
-    // In the second run, the TV has the picture already.
-    for (const _run of [1, 2]) {
-      tv.gallery.current = null
-      await run(automation)
-      expect([tv.gallery.current, tv.art.artMode]).toEqual([expect.any(String), artMode])
-      expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastError: null }])
-    }
-  },
-)
-
 test.each(['a picture for all TVs', 'a scene'])(
   'A programme that begins while an automation sends %s goes on, and the picture follows it',
   async (what) => {

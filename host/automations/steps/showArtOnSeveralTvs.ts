@@ -8,9 +8,7 @@ import type { TvKey } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import { uniqueTvArt } from '../../tv/art/artCategories'
 import type { ClaimTv } from '../../tv/art/artChoices'
-import { isInArtMode, isInArtModeIfKnown } from '../../tv/art/isInArtMode'
-import type { TvConnection } from '../../tv/connection/tvConnection'
-import type { ShownPiece } from '../../sending/pieceActions'
+import { isInArtMode } from '../../tv/art/isInArtMode'
 import { deleteThumbnails } from '../../walls/wallSends'
 import { findArtworkOnTv, type ArtworkOnTv } from './artworkOnTv'
 import { pickRandomArtwork, sendPickOrAnother } from './pickStepArtwork'
@@ -77,9 +75,10 @@ async function sendToPanels(
     mode === 'same' ? await findPiecesOnTvs(host, artwork, panels) : new Map<TvKey, ArtworkOnTv>()
   // Downloads nothing if all TVs have the artwork, because its source may be offline.
   if (pieces.size === panels.length) {
-    return runOnEachTv(host, panels, (tv, index) =>
-      showInArtMode(host, tv, pieces.get(panels[index]!.tvKey)!, claim),
-    )
+    return runOnEachTv(host, panels, async (tv, index) => {
+      if (claim(tv.getLastTvKey()))
+        await host.pieceActions.showAndCancelEarlierChoices(tv, pieces.get(panels[index]!.tvKey)!, claim)
+    })
   }
   const files = await saveStepArtworkForPanels(host, artwork, panels, mode)
   try {
@@ -157,31 +156,14 @@ export async function showRandomPieceOnTvsInArtMode(
       repeatBehavior === 'fair-rotation' &&
       (await run.host.pictureCycles.pickNext(cycleId, art, ({ content_id }) => content_id)).item
     const { content_id, category_id, image_date } = fair || pickRandomArtwork(art)
-    const piece = { contentId: content_id, categoryId: category_id, version: image_date }
-    await showInArtMode(run.host, tv, piece, claim)
+    if (claim(tv.getLastTvKey())) await tv.art.selectImage(content_id, category_id, true, image_date)
   })
   return [...results, ...skipped]
 }
 
 /**
- * Shows a piece that the TV has already. If the TV isn't in Art Mode, or if this isn't known, the TV shows the piece only
- * in Art Mode. Does nothing if other art was chosen for the TV since `claim` was created.
- */
-async function showInArtMode(
-  { pieceActions }: Pick<Host, 'pieceActions'>,
-  tv: TvConnection,
-  piece: ShownPiece,
-  claim: ClaimTv,
-): Promise<void> {
-  const isFree = await isInArtMode(tv)
-  if (!claim(tv.getLastTvKey())) return
-  if (isFree) await pieceActions.showAndCancelEarlierChoices(tv, piece, claim)
-  else await tv.art.selectImage(piece.contentId, piece.categoryId, false, piece.version)
-}
-
-/**
- * Separates TVs that show a programme (`skipped`) from the others (`ready`). Disconnected TVs count as ready, because
- * the step reports an error for them later.
+ * Separates TVs in Art Mode (`ready`) from TVs that may be showing a programme (`skipped`). Disconnected TVs count as
+ * ready, because the step reports an error for them later.
  */
 async function splitByArtMode({
   host,
@@ -190,7 +172,7 @@ async function splitByArtMode({
   const isReady = await Promise.all(
     panels.map(async ({ tvKey }) => {
       const connection = connectionOrNull(host, tvKey)
-      return !connection || (await isInArtModeIfKnown(connection)) !== false
+      return !connection || isInArtMode(connection)
     }),
   )
   return {

@@ -1,24 +1,12 @@
 import type { TvConnection } from '../connection/tvConnection'
 import { normalizeArtModeStatusValue } from './artModeState'
 
-type Connection = Pick<TvConnection, 'settings'>
-
 /**
- * Whether the TV is showing art now. If it doesn't answer, the status that it has last reported counts. Null if that is
- * unknown, too: some older TVs never answer, and only report changes.
- *
- * While this is unknown, automations select art without switching the TV to Art Mode. So they work on older TVs, but
- * interrupt no film.
+ * Whether the TV is showing art now. If it doesn't answer, the status that it has last reported counts. False if that
+ * is unknown, too, because somebody may be watching a film.
  */
-export const isInArtModeIfKnown = (connection: Connection): Promise<boolean | null> =>
+export const isInArtMode = (connection: Pick<TvConnection, 'settings'>): Promise<boolean> =>
   connection.settings.getArtmodeStatusOrLastKnown().then(
-    (status) => {
-      const value = normalizeArtModeStatusValue(status)
-      return value === null ? null : value === 'on'
-    },
-    () => null,
+    (status) => normalizeArtModeStatusValue(status) === 'on',
+    () => false,
   )
-
-/** Like `isInArtModeIfKnown`, but false if it is unknown. */
-export const isInArtMode = async (connection: Connection): Promise<boolean> =>
-  (await isInArtModeIfKnown(connection)) === true
