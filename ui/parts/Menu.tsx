@@ -13,7 +13,6 @@ import { Check } from 'lucide-react'
 import { joinClassNames } from './joinClassNames'
 import { tooltipAttributes } from './TooltipLayer'
 import { useDelayedNull } from './hooks/useDelayedNull'
-import { useIgnoreDoubleClickAfterChange } from './hooks/useIgnoreDoubleClickAfterChange'
 import styles from './Menu.module.css'
 
 export interface MenuItem {
@@ -86,10 +85,6 @@ function MenuPanel({
       window.removeEventListener('scroll', put, true)
     }
   }, [isLeaving, owner, x, y])
-
-  // The second click of a double-click neither closes the menu that the first one has opened, nor presses what is below
-  // the chosen item.
-  useIgnoreDoubleClickAfterChange(!isLeaving)
 
   useEffect(() => {
     if (isLeaving) return

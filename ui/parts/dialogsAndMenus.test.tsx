@@ -8,6 +8,7 @@ import { ConfirmModal } from './ConfirmModal'
 import { Dialog } from './Dialog'
 import { HeaderActionMenu } from './HeaderActionMenu'
 import { useTakeFocusOfReplacedElement } from './hooks/useTakeFocusOfReplacedElement'
+import { ignoreStrayDoubleClicks } from '../window/ignoreStrayDoubleClicks'
 import { Select } from './Select'
 
 afterEach(cleanup)
@@ -234,6 +235,7 @@ test('a menu closes before the chosen action runs, and shows one error if the ac
 test('a double-click opens a menu, or chooses an item once and presses nothing below the menu', async () => {
   const user = userEvent.setup()
   const [onPause, onOpen] = [vi.fn(), vi.fn()]
+  ignoreStrayDoubleClicks()
   render(
     <>
       <HeaderActionMenu items={[{ key: 'pause', label: 'Pause', onClick: onPause }]} />

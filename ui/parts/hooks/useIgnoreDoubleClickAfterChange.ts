@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 /**
  * Ignores the second click of a double-click after the first one has changed what is under the pointer.
  * `ignoreStrayDoubleClicks` does this for all controls except the clicked one. So this hook is for a control that does
- * something else after the change, such as closing the menu that it has opened, and for the backdrop of a new dialog.
+ * something else after the change, such as "Next Step" in a wizard, and for the backdrop of a new dialog.
  * Pass a new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are
  * visible.
  */

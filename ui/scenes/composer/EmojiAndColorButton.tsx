@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { EmojiAndColorChoice } from '../../collections/form/EmojiAndColorChoice'
 import { Button } from '../../parts/Button'
-import { useIgnoreDoubleClickAfterChange } from '../../parts/hooks/useIgnoreDoubleClickAfterChange'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import type { SceneLook as Look } from '../sceneLook'
 import styles from './SceneComposer.module.css'
@@ -18,7 +17,6 @@ interface EmojiAndColorButtonProps extends Look {
 export function EmojiAndColorButton({ emoji, color, picked, onChange, onReset }: EmojiAndColorButtonProps) {
   const [isOpen, setOpen] = useState(false)
   const place = useRef<HTMLSpanElement>(null)
-  useIgnoreDoubleClickAfterChange(isOpen)
   useEffect(() => {
     if (!isOpen) return
     const press = (event: PointerEvent) => {
