@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
@@ -99,17 +100,30 @@ it('a screen that is opened again during a change of mats shows the result, and 
   await orvella.page.getByRole('button', { name: `With Mat ${withMat}` }).waitFor()
 })
 
-it('a picture that an automation sends appears on the open screen', async () => {
-  const hallway = tvs()[1]
-  await orvella.page.getByRole('link', { name: 'Hallway' }).click()
+it('a picture that an automation sends appears complete on the open screen, although the TV’s thumbnail isn’t', async () => {
+  const { page, home, host, folder } = orvella
+  const hallway = home.tvs[1]!
+  await page.getByRole('link', { name: 'Hallway' }).click()
   await tile('MY_F0001').waitFor()
+  const { createThumbnailOfPortraitPanelFile } = host.images
+  host.images.createThumbnailOfPortraitPanelFile = async (file) => {
+    // The window reads the TV's list again after this deletion. So it shows the new picture with the TV's thumbnail
+    // before Orvella's own thumbnail is finished.
+    hallway.deletePiece(hallway.gallery.pieces[1]!.contentId)
+    await setTimeout(1000)
+    return createThumbnailOfPortraitPanelFile(file)
+  }
   // After the first picture, Orvella knows that this TV lists pictures under the dates that Orvella sends. So it no
   // longer reads the TV's list of art after a send. The second picture must appear all the same.
   for (const background of ['navy', 'teal']) {
-    const file = join(orvella.folder, `${background}.jpg`)
+    const file = join(folder, `${background}.jpg`)
     await sharp({ create: { width: 2160, height: 3840, channels: 3, background } }).toFile(file)
-    const { content_id } = await orvella.host.uploads.sendUnlessOnTv(file, hallway)
-    await tile(content_id!).waitFor()
+    const { content_id } = await host.uploads.sendUnlessOnTv(file, hallway)
+    const picture = tile(content_id!).locator('img')
+    // The TV's own thumbnail of an upright picture is only a landscape strip from its middle.
+    await eventually(async () =>
+      expect(await picture.evaluate((image: HTMLImageElement) => image.naturalHeight)).toBe(640),
+    )
   }
 })
 

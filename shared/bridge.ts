@@ -504,6 +504,8 @@ export const bridgeGroups = {
     getThumbnailCacheStats: request<() => { sizeBytes: number; count: number }>(),
     listCachedThumbnails: request<(tv: TvRecord) => CachedThumbnail[]>(),
     onCurrentArtChange: event<[CurrentArtChange]>(),
+    /** Orvella has made a thumbnail of a sent picture that is better than the TV's own. */
+    onThumbnailReplaced: event<[{ tvKey: TvKey; contentId: string }]>(),
   },
 
   tvArtSettings: {

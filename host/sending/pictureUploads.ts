@@ -203,18 +203,20 @@ export class PictureUploads {
 
   /**
    * Stores a thumbnail of a portrait picture, because the thumbnails of TVs show only a landscape part of such
-   * pictures.
+   * pictures. The window may have loaded the TV's thumbnail already, so it is told to replace it.
    */
   private async savePortraitThumbnail(
     imagePath: string,
     tv: TvRecord,
     { content_id, image_date, width, height }: TransferResult,
   ): Promise<void> {
-    const { images, thumbnails } = this.context
+    const { images, thumbnails, tvConnections, pushes } = this.context
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
       const preview = await images.createThumbnailOfPortraitPanelFile(imagePath)
       await thumbnails.saveOrvellaPreview(tvKeyOf(tv), content_id, preview, image_date)
+      const replaced = { tvKey: tvConnections.keyOf(tv), contentId: content_id }
+      pushes.toMainOrOnboardingWindow('tvArt.onThumbnailReplaced', replaced)
     } catch (error) {
       console.warn('[ThumbnailCache] Could not keep a preview of the portrait art:', messageOf(error))
     }

@@ -84,6 +84,9 @@ export class TvArt {
   listenForChanges(): () => void {
     const stops = [
       hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
+      hostBridge.tvArt.onThumbnailReplaced(({ tvKey, contentId }) => {
+        if (tvKey === tvKeyOf(this.tv)) this.thumbnails.refetchIfRequested(contentId)
+      }),
       hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
         if (!this.isUsable || tvKey !== tvKeyOf(this.tv)) return
         if (pieces) this.piecesChanged(pieces)

@@ -130,6 +130,15 @@ export class TvArtThumbnails {
   }
 
   /**
+   * Fetches a thumbnail again, because the host has a better one now. The old one stays until the new one arrives. Does
+   * nothing if this thumbnail wasn't fetched yet.
+   */
+  refetchIfRequested(contentId: string): void {
+    const { round } = this
+    if (this.pictures.has(contentId) || round.inFlight.has(contentId)) void this.fetch(round, contentId)
+  }
+
+  /**
    * Called when a tile has left the view, so that the thumbnails of visible tiles are fetched first. A request that was
    * already sent to the TV continues.
    */
