@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { Modifiers } from '../../parts/grid/useImageSelection'
@@ -60,6 +60,8 @@ export interface ArtGridProps {
   hasSmallTiles?: boolean
   /** Returns a short text that the tile shows on the picture. */
   getNote?(image: Artwork): string | null | undefined
+  /** Called after each rendering with the pictures in or near the visible area. */
+  onRendered?(images: Artwork[]): void
 }
 
 /** Tiles wider than this (in pixels) show the picture in a larger size than the thumbnail, if possible. */
@@ -97,6 +99,7 @@ export function ArtGrid(props: ArtGridProps) {
   // pictures are rendered.
   const screensAround = Math.max(1, maxColumns / columns - 1)
   const { scroller, places, holdAt } = usePicturesToRender(container, layout, keys, screensAround)
+  useEffect(() => props.onRendered?.(places.map((place) => images[place]!)))
 
   const capture = useGridRelayoutAnimation(container, columns, {
     gridSelector,

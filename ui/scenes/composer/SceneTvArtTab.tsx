@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { SceneTvArt, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
 import { hasCode } from '../../../shared/errorCodes'
@@ -23,7 +23,7 @@ const noAnswer = 'it gave no answer'
 /** The art on a TV: first the current piece, then the others with the latest first. */
 export function SceneTvArtTab({ tv, connected, onChoose }: SceneTvArtTabProps) {
   const { tvKey, name } = tv
-  const { pieces, current, failure, thumbnails } = useTvPieces(tvKey, connected)
+  const { pieces, current, failure, thumbnails, loadFirst } = useTvPieces(tvKey, connected)
   const images = useMemo(
     () =>
       pieces?.map(({ contentId, title, width, height }): Artwork => ({
@@ -59,6 +59,7 @@ export function SceneTvArtTab({ tv, connected, onChoose }: SceneTvArtTabProps) {
       images={images}
       getImageUrl={({ id }) => thumbnails.get(String(id))}
       getNote={({ id }) => (id === current ? 'Showing now' : null)}
+      onRendered={(rendered) => loadFirst(rendered.map(({ id }) => String(id)))}
       onSelect={(_event, { id }) => {
         const piece = pieces.find(({ contentId }) => contentId === id)
         if (!piece) return
@@ -81,6 +82,8 @@ function useTvPieces(tvKey: string, connected: boolean) {
   const [tvArt, setTvArt] = useState<{ pieces: SceneTvPiece[]; current: string | null } | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const [thumbnails, setThumbnails] = useState<ReadonlyMap<string, string>>(new Map())
+  /** The pieces whose thumbnails are loaded before all others. A TV with a thousand pieces needs minutes for all. */
+  const first = useRef<readonly string[]>([])
 
   useEffect(() => {
     setTvArt(null)
@@ -101,14 +104,15 @@ function useTvPieces(tvKey: string, connected: boolean) {
         if (!isOpen) return
         const pieces = sortCurrentThenLatest(tvArt)
         setTvArt({ pieces, current: tvArt.current })
-        for (const { contentId, version } of pieces) {
-          void queueThumbnailLoad(
-            () => hostBridge.scenes.tvThumbnail(tvKey, contentId, version),
-            () => isOpen,
-          ).then((thumbnail) => {
-            if (thumbnail) arrived.push([contentId, thumbnail])
-          })
+        const waiting = new Map(pieces.map(({ contentId, version }) => [contentId, version]))
+        const loadNext = async () => {
+          const contentId = [...first.current, ...waiting.keys()].find((id) => waiting.has(id))!
+          const version = waiting.get(contentId)
+          waiting.delete(contentId)
+          const thumbnail = await hostBridge.scenes.tvThumbnail(tvKey, contentId, version)
+          if (thumbnail) arrived.push([contentId, thumbnail])
         }
+        for (const _ of pieces) void queueThumbnailLoad(loadNext, () => isOpen)
       },
       (error: unknown) => {
         if (!isOpen) return
@@ -123,5 +127,11 @@ function useTvPieces(tvKey: string, connected: boolean) {
     }
   }, [tvKey, connected])
 
-  return { pieces: tvArt?.pieces ?? null, current: tvArt?.current ?? null, failure, thumbnails }
+  return {
+    pieces: tvArt?.pieces ?? null,
+    current: tvArt?.current ?? null,
+    failure,
+    thumbnails,
+    loadFirst: (contentIds: readonly string[]) => void (first.current = contentIds),
+  }
 }

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { Route, Routes } from 'react-router'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Scene, SceneItem, SceneTvArt } from '../../../shared/bridge/scenesAndWalls'
 import { Toaster } from '../../parts/Toaster'
 import { openTestWindow } from '../../testWindow'
@@ -110,4 +110,38 @@ test('the zoom buttons of the art picker change the size of its pictures', async
   expect(columns()).toContain('repeat(3,')
   fireEvent.click(screen.getByRole('button', { name: 'Larger thumbnails' }))
   expect(columns()).toContain('repeat(2,')
+})
+
+test('the art picker loads the thumbnails of visible pieces first, because large TVs need minutes for all', async () => {
+  const items = Array.from({ length: 500 }, (_, place) => ({
+    contentId: `MY_F${place}`,
+    title: `Sea ${place}`,
+  }))
+  const waiting = new Map<string, () => void>()
+  const tvThumbnail = (_tv: string, contentId: string) =>
+    new Promise<null>((resolve) => waiting.set(contentId, () => resolve(null)))
+  openTestWindow(
+    <SceneArtPicker
+      connected
+      tv={{ tvKey: 'Hall', name: 'Hall' } as ComposerTv}
+      onChoosePiece={() => {}}
+      onChooseArt={() => {}}
+      onClose={() => {}}
+    />,
+    { bridge: { scenes: { tvLibrary: () => ({ current: null, items }) as never, tvThumbnail } } },
+  )
+  await screen.findByRole('button', { name: 'Sea 499' })
+  await waitFor(() => expect(waiting.size).toBe(4))
+  const place = vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect')
+  onTestFinished(() => place.mockRestore())
+  place.mockReturnValue({ top: -20_000, height: 90_000, left: 0, width: 1000 } as DOMRect)
+  fireEvent.scroll(window)
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Sea 499' })).toBeNull())
+  for (const answer of waiting.values()) answer()
+  await waitFor(() => expect(waiting.size).toBe(8))
+  const visible = screen
+    .getAllByRole('button', { name: /^Sea/ })
+    .map((tile) => tile.getAttribute('aria-label'))
+  const asked = [...waiting.keys()].slice(4).map((contentId) => contentId.replace('MY_F', 'Sea '))
+  expect(visible).toEqual(expect.arrayContaining(asked))
 })
