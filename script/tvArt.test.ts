@@ -14,6 +14,7 @@ beforeAll(async () => {
     tvs: [
       { name: 'Salon', person: 'allows' },
       { name: 'Hallway', person: 'allows', kind: 'frame-2022', hangs: 'portrait' },
+      { name: 'Studio', person: 'allows', pieces: 60 },
     ],
   })
   await orvella.page.evaluate(async () => {
@@ -59,6 +60,27 @@ it('a right-click opens the menu of a piece and the top of the inspector, howeve
   await orvella.page.getByRole('menuitem', { name: 'Show on TV' }).click()
   await eventually(() => expect(tvs()[0].gallery.current).toBe('MY_F0003'))
   expect(await scrollTop()).toBe(0)
+})
+
+it('"Go back" shows the art on a TV where the user has left it', async () => {
+  const { page } = orvella
+  const open = (tv: string) => page.getByRole('link', { name: tv }).click()
+  await open('Studio')
+  await tile('MY_F0002').hover()
+  await eventually(async () => {
+    await page.mouse.wheel(0, 600)
+    expect(await tile('MY_F0041').isVisible()).toBe(true)
+  })
+  await open('Salon')
+  await tile('MY_F0002').waitFor()
+  await press('Go back')
+  await tile('MY_F0041').waitFor()
+  expect(await tile('MY_F0002').count()).toBe(0)
+
+  await open('Salon')
+  await open('Studio')
+  await tile('MY_F0002').waitFor()
+  await open('Salon')
 })
 
 it('deleting a piece that is already gone does not delete a new photo with the same id', async () => {

@@ -9,6 +9,7 @@ import { Screen } from '../../parts/Screen'
 import { useTakeFocusOfReplacedElement } from '../../parts/hooks/useTakeFocusOfReplacedElement'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
+import { screenScrollerMark } from '../../window/history/ScrollReset'
 import { useIsNewNavigation } from '../../window/history/useIsNewNavigation'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
@@ -122,7 +123,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
 function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
   useTakeFocusOfReplacedElement(place)
   return (
-    <div ref={place} tabIndex={-1} className={styles.content}>
+    <div ref={place} tabIndex={-1} className={styles.content} {...screenScrollerMark}>
       {children}
     </div>
   )

@@ -9,7 +9,13 @@ import {
 } from 'react'
 import { useLocation, useNavigationType } from 'react-router'
 
+const scrollerAttribute = 'data-screen-scroller'
+
+/** Marks the element that scrolls if a screen's header and panels stay in place. Other screens scroll as a whole. */
+export const screenScrollerMark = { [scrollerAttribute]: '' }
+
 const mainContent = () => document.querySelector('.main-content')
+const screenScroller = () => mainContent()?.querySelector(`[${scrollerAttribute}]`) ?? mainContent()
 
 /**
  * The scroll position at which the current screen begins. This is 0 or, after "Go back", the position at which the user
@@ -55,7 +61,7 @@ function ScrollToStart({ place }: { place: string }) {
 export function useMainScrollReset(...triggers: unknown[]): void {
   const start = useContext(ScreenStart)
   useLayoutEffect(() => {
-    const toStart = () => mainContent()?.scrollTo(0, start.current)
+    const toStart = () => screenScroller()?.scrollTo(0, start.current)
     toStart()
     let frame = requestAnimationFrame(() => {
       toStart()
@@ -89,14 +95,14 @@ function ScreenStartChooser({ opensAtSection }: { opensAtSection: boolean }) {
     // Repeats this until the user does something, because the browser scrolls when the screen's content is replaced.
     const keepPosition = () => {
       if (start.current === 0 || performance.now() > endsAt) return
-      main.scrollTo(0, start.current)
+      screenScroller()?.scrollTo(0, start.current)
       frame = requestAnimationFrame(keepPosition)
     }
     let frame = requestAnimationFrame(keepPosition)
 
     const listening = new AbortController()
     const options = { signal: listening.signal, capture: true, passive: true }
-    main.addEventListener('scroll', () => scrolledIn.set(key, main.scrollTop), options)
+    main.addEventListener('scroll', () => scrolledIn.set(key, screenScroller()?.scrollTop ?? 0), options)
     // Once the user does something, such as choosing another tab, the next reset scrolls to the top.
     const onUse = () => void (start.current = 0)
     for (const type of ['pointerdown', 'keydown', 'wheel']) window.addEventListener(type, onUse, options)
