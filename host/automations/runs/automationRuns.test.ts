@@ -47,6 +47,27 @@ test('Fair rotation shows each picture once before any repeats, and sends each o
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: ipOfTvAtIndex(0) })
 })
 
+test('With "Different on each TV", shuffled pictures also differ from each other', async () => {
+  const { home, create, run } = await startHostWithSavedTvs()
+  const imagePool = await createColoredPhotos([200, 0, 0], [0, 200, 0])
+  const target = { kind: 'all' }
+  const params = {
+    collectionIds: ['c'],
+    imagePool,
+    repeatBehavior: 'allow-repeat',
+    spread: 'different',
+    target,
+  }
+  const morning = await create({ type: 'display-random-artwork', params } as AutomationAction)
+  for (let day = 0; day < 12; day++) {
+    await run(morning)
+    const [one, other] = await Promise.all(
+      home.tvs.map(({ gallery, pictures }) => pictures.originalFile(gallery.find(gallery.current)!)),
+    )
+    expect(one!.equals(other!), `Both TVs show the same picture on day ${day}`).toBe(false)
+  }
+})
+
 test('A run uses the current pictures of its collections, and doesn’t store them', async () => {
   const { host, askWindow, create, run, ask } = await startHostWithSavedTvs()
   const [old, added] = await createColoredPhotos([200, 0, 0], [0, 200, 0])

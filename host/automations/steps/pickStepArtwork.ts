@@ -58,8 +58,9 @@ export async function pickArtworkForOneTv(
 }
 
 /**
- * Picks one of the stored pictures for each TV. With `repeatBehavior` "fair-rotation", the TVs share one cycle, in
- * which each picture is shown once before any repeats.
+ * Picks one of the stored pictures for each TV. Two TVs get the same picture only if there are fewer pictures than TVs.
+ * With `repeatBehavior` "fair-rotation", the TVs share one cycle, in which each picture is shown once before any
+ * repeats.
  */
 export async function pickArtworkForSeveralTvs(
   { host, cycleId }: SeveralTvsRun,
@@ -68,7 +69,14 @@ export async function pickArtworkForSeveralTvs(
 ): Promise<ArtworkSnapshot[]> {
   const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
   if (pool.length === 0) throw new Error('This action has no artwork to choose from.')
-  if (repeatBehavior !== 'fair-rotation') return tvs.map(() => pickRandomArtwork(pool))
+  if (repeatBehavior !== 'fair-rotation') {
+    let left = pool
+    return tvs.map(() => {
+      const picked = pickRandomArtwork(left.length > 0 ? left : pool)
+      left = left.filter((one) => getArtworkStableId(one) !== getArtworkStableId(picked))
+      return picked
+    })
+  }
   const tvKeys = tvs.map(({ tvKey }) => tvKey)
   const picks = await host.pictureCycles.pickNextForTvs(cycleId, pool, getArtworkStableId, tvKeys)
   if (picks.length === 0) throw new Error('This action has no artwork to choose from.')
