@@ -92,6 +92,21 @@ it('late results of an earlier search are not shown, and a search without result
   await says('No results for “nothing”.')
 })
 
+it('a user who has no collection yet, and saves a picture while framing it for a TV, is asked for one', async () => {
+  const { collections } = orvella.account.person(guest.email)
+  expect(collections).toEqual([])
+  await search('hills')
+  await act(2, /^Send to/)
+  await press(/^Salon/)
+  await press('Adjust Art')
+  await press('Save to Collection')
+  await press('Create New Collection')
+  await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('By the Door')
+  await press('Create')
+  await says('Image saved to By the Door')
+  expect(collections).toMatchObject([{ name: 'By the Door', images: [{}] }])
+})
+
 it('a picture is added to a collection only once', async () => {
   await search('hills')
   await act(0, /^Add to collection/)

@@ -2,6 +2,8 @@ import { useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
 import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
+import type { UserCollection } from '../collections/userCollection'
 import { selectionKeyOf } from '../parts/grid/selection'
 import { useAskUser } from '../parts/hooks/useAskUser'
 import { CropAdjustModal } from '../send/framing/editor/CropAdjustModal'
@@ -60,7 +62,8 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
       />
     ))
     if (!choice) return
-    const { collection, isManual } = choice
+    const { isManual } = choice
+    let { collection } = choice
     const framed = isManual
       ? await ask<Framed>(({ isOpen, answer }) => (
           <CropAdjustModal
@@ -77,8 +80,21 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
       : { adjustment: undefined, tv: choice.tv }
     if (!framed) return
     const { adjustment, tv } = framed
-    const key = framingKeyOf(image, tv)
+    const key = framingKeyOf(image, choice.tv)
     if (adjustment) framings.set(key, adjustment)
+    // A user without collections can begin to send a picture, and then press "Save to Collection" in the crop dialog.
+    if (!tv && !collection) {
+      collection = await ask<UserCollection>(({ isOpen, answer }) => (
+        <AddToCollectionModal
+          isOpen={isOpen}
+          mode="select"
+          imageData={image}
+          onSelectCollection={answer}
+          onClose={() => answer(null)}
+        />
+      ))
+      if (!collection) return
+    }
     const pictures = [{ image, framing: adjustment ?? ('automatic' as const) }]
     void deliver({ pictures, tv, collection, isSendOnly, isAgain }).then((result) => {
       if (!result?.failure && framings.get(key) === adjustment) framings.delete(key)
