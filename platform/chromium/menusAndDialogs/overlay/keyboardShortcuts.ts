@@ -6,7 +6,9 @@ import type { DrawnItem } from './messages'
  * the browser's help, F3 its search, and F7 a question about its text cursor.
  */
 const BROWSER_KEYS = [
-  ...['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`),
+  ...['n', 't', 'p', 's', 'o', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`),
+  // Opens the browser's history. On a Mac, ⌘H hides the application instead, which must keep working.
+  ...(isMac ? [] : ['CmdOrCtrl+h']),
   ...['F1', 'F3', 'F7'],
 ]
 
