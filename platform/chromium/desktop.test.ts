@@ -10,6 +10,7 @@ import { WebSocket as Driver } from 'ws'
 import { buildAll } from '../../script/build.mjs'
 import { eventually } from '../../script/eventually'
 import { launchBrowser } from '../../script/launchBrowser'
+import { BrowserProcess } from './browser/browserProcess'
 import { devToolsAddress, connectPlaywright, openTestDesktop, plainWindow } from './testDesktop'
 
 const picture = Buffer.from(
@@ -528,6 +529,39 @@ describe('a hidden window', () => {
     await eventually(() => expect(window.loaded).toBe(false))
     const back = await drive()
     expect(await back.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
+    await opened.end()
+  })
+
+  it.each([
+    ['at once', false],
+    ['after it has closed its pages', true],
+  ])('starts no new browser if the system quits the browser at shutdown, %s', async (_when, closesPages) => {
+    const opened = await openTestDesktop(html)
+    const starts = vi.spyOn(BrowserProcess, 'start')
+    const window = opened.desktop.createWindow(plainWindow)
+    window.on('close', (event) => {
+      event.preventDefault()
+      window.hide()
+    })
+    await eventually(() => expect(window.loaded).toBe(true))
+    const tools = async (path: string) =>
+      (await fetch(`${devToolsAddress(opened.folder)}/json/${path}`)).text()
+    const { webSocketDebuggerUrl } = JSON.parse(await tools('version')) as { webSocketDebuggerUrl: string }
+    const browser = new Driver(webSocketDebuggerUrl)
+    await new Promise((resolve) => browser.on('open', resolve))
+    if (closesPages) {
+      const [page] = JSON.parse(await tools('list')) as { id: string }[]
+      await tools(`close/${page!.id}`)
+    }
+    browser.send(JSON.stringify({ id: 1, method: 'Browser.close' }))
+    await eventually(() => expect(window.visible).toBe(false))
+    // Longer than Orvella needs to start a browser for the hidden page.
+    await new Promise((resolve) => setTimeout(resolve, 2000))
+    expect(starts).toHaveBeenCalledOnce()
+
+    window.show()
+    await eventually(() => expect(window.loaded).toBe(true))
+    starts.mockRestore()
     await opened.end()
   })
 

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout as pause } from 'node:timers/promises'
 import { DevTools } from './devTools'
 
 export interface Bounds {
@@ -40,6 +41,10 @@ interface TargetInfo {
 // The time limit for opening a window. It is long, because the computer may be slow or busy.
 const NEW_WINDOW_MS = 120_000
 const END_MS = 10_000
+/** How long a browser that quits may still run after its last page was closed. */
+const QUIT_MS = 1000
+/** The exit code of programs that Windows has ended because the user signs out or shuts the computer down. */
+const ENDED_BY_WINDOWS = 0x40010004
 
 /** A running browser with its own profile, which Orvella controls over a pipe. */
 export class BrowserProcess {
@@ -69,7 +74,7 @@ export class BrowserProcess {
     this.exited = new Promise((resolve) => {
       process.on('exit', (code) => {
         resolve()
-        if (!this.ending) events.onExit(code !== 0)
+        if (!this.ending) events.onExit(code !== 0 && code !== ENDED_BY_WINDOWS)
       })
     })
     this.listenToBrowser()
@@ -217,6 +222,17 @@ export class BrowserProcess {
   async reload(tab: Tab): Promise<void> {
     this.leaving.add(tab.sessionId)
     await this.command(tab, 'Page.reload')
+  }
+
+  /**
+   * If the browser has no page any more, waits a moment for its end. When the user quits the browser, or the system does
+   * it at shutdown, some browsers first close their pages, as if the user had only closed the window.
+   */
+  async waitForEndIfWithoutPages(): Promise<void> {
+    if (this.tabs.length > 0) return
+    const stop = new AbortController()
+    await Promise.race([this.exited, pause(QUIT_MS, undefined, stop).catch(() => {})])
+    stop.abort()
   }
 
   /** Asks the browser to close, so that it saves the data of its pages. Kills the browser if it doesn't end in time. */

@@ -140,6 +140,7 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   private async matchWindows(): Promise<void> {
+    if (!this.windows.some((window) => window.visible)) await this.browser?.waitForEndIfWithoutPages()
     const visible = this.windows.filter((window) => window.visible)
     const wanted = visible.length > 0 ? visible : this.windows.filter(({ isPageUnloaded }) => !isPageUnloaded)
     const headless = visible.length === 0
@@ -292,8 +293,11 @@ export class WindowBrowser implements BrowserOfWindow {
         const open = this.windows.filter((window) => window.tab)
         this.browser = null
         for (const window of open) window.forgetTab()
-        if (crashed && this.mayRestart()) this.matchBrowserToWindows()
-        else open.forEach((window) => this.closedByUser(window))
+        if (crashed && this.mayRestart()) return this.matchBrowserToWindows()
+        open.forEach((window) => this.closedByUser(window))
+        // The system may have quit the browser because it is shutting down. A new browser for the hidden pages would
+        // disturb that, so it starts only when the host needs a page.
+        this.windows.forEach((window) => window.unloadPageIfHidden())
       },
     }
   }
