@@ -11,12 +11,16 @@ export class ConnectionFailure extends Error {
  * download would fail again.
  */
 export class PictureUnavailable extends Error {
-  readonly code?: ErrorCode
+  readonly code: ErrorCode = 'DOWNLOAD_FAILED'
 
   constructor(status: number) {
     const isDeleted = status === 404 || status === 410
-    super(isDeleted ? 'A picture is no longer on its website.' : `Request failed with status code ${status}`)
-    if (isDeleted) this.code = 'DOWNLOAD_FAILED'
+    super(
+      isDeleted
+        ? 'A picture is no longer on its website.'
+        : "A picture's website didn't send it. Try again later, or choose another picture.",
+      { cause: `HTTP status ${status}` },
+    )
   }
 }
 

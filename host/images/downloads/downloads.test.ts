@@ -51,6 +51,11 @@ const failures: [string, RequestListener, string, timeLimit?: number][] = [
     (_request, response) => response.writeHead(404).end('gone'),
     'A picture is no longer on its website.',
   ],
+  [
+    'an overloaded website',
+    (_request, response) => response.writeHead(503).end(),
+    "A picture's website didn't send it.",
+  ],
   ['a lost connection', (request) => request.socket.destroy(), "Orvella couldn't download the picture."],
   [
     'a server that stops in the middle',
