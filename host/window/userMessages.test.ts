@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestHostWithPage } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
@@ -16,4 +16,17 @@ test('the user reads each message of the host once, also after a restart', async
   await eventually(async () =>
     expect(await createTestHostWithPage({ root }).ask('window.takeUserMessages')).toEqual([]),
   )
+})
+
+test('a message that the user reads on a later day begins with its date', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 4, 21) })
+  onTestFinished(() => void vi.useRealTimers())
+  const { userMessages } = createTestHostWithPage()
+  userMessages.tell('The hall has restarted three times today.')
+  vi.setSystemTime(new Date(2027, 0, 5, 8))
+  userMessages.tell('The salon is full.')
+  expect(userMessages.takeUnread()).toEqual([
+    expect.stringMatching(/\b4\b.*: The hall has restarted three times today\.$/),
+    'The salon is full.',
+  ])
 })

@@ -1,3 +1,5 @@
+import { formatDateTimeLabel } from '../../shared/automations/automationTiming'
+import { isObject } from '../../shared/jsonObject'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { Pushes } from './pushes'
 
@@ -8,8 +10,11 @@ const KEY = 'unreadUserMessages'
  * if Orvella is restarted before that. The window then shows it once.
  */
 export class UserMessages {
-  /** Undefined until the first use. Kept in memory too, because nothing can be stored while the disk is full. */
-  private unread: Set<string> | undefined
+  /**
+   * The time at which each message was told. Undefined until the first use. Kept in memory too, because nothing can be
+   * stored while the disk is full.
+   */
+  private unread: Map<string, string> | undefined
 
   constructor(
     private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
@@ -21,25 +26,33 @@ export class UserMessages {
    * is still unread, it is shown only once.
    */
   tell(text: string): void {
-    this.readUnread().add(text)
+    this.readUnread().set(text, new Date().toISOString())
     this.storeUnread()
     this.pushes.toMainOrOnboardingWindow('window.onUserMessage')
   }
 
-  /** Returns the waiting messages and forgets them. */
+  /**
+   * Returns the waiting messages and forgets them. A message of an earlier day begins with its date, because it may no
+   * longer be true, or contain the word "today".
+   */
   takeUnread(): string[] {
-    const texts = [...this.readUnread()]
-    if (texts.length === 0) return texts
-    this.unread = new Set()
+    const unread = [...this.readUnread()]
+    if (unread.length === 0) return []
+    this.unread = new Map()
     this.storeUnread()
-    return texts
+    const today = new Date().toDateString()
+    return unread.map(([text, toldAt]) =>
+      new Date(toldAt).toDateString() === today ? text : `${formatDateTimeLabel(toldAt)}: ${text}`,
+    )
   }
 
-  private readUnread(): Set<string> {
-    return (this.unread ??= new Set(this.storage.view<string[]>(KEY, Array.isArray)))
+  private readUnread(): Map<string, string> {
+    return (this.unread ??= new Map(
+      Object.entries(this.storage.view<Record<string, string>>(KEY, isObject) ?? {}),
+    ))
   }
 
   private storeUnread(): void {
-    void this.storage.atomicWrite(KEY, [...this.readUnread()])
+    void this.storage.atomicWrite(KEY, Object.fromEntries(this.readUnread()))
   }
 }
