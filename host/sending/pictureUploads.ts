@@ -61,7 +61,7 @@ export interface SendOptions {
 }
 
 interface Sending extends Pick<SendOptions, 'artwork' | 'source' | 'purpose' | 'formerPurposes' | 'isAgain'> {
-  imagePath: string
+  /** The hash of the file that the caller has given. */
   hash: string
   tv: TvRecord
   connection: TvConnection
@@ -99,7 +99,7 @@ export class PictureUploads {
           const sendOnce = async () => {
             const saved = tvConnections.savedRecordOrGiven(tv)
             const connection = tvConnections.to(tv)
-            return this.sendOnce({ ...sending, imagePath: path, hash, tv: saved, connection })
+            return this.sendOnce(path, { ...sending, hash, tv: saved, connection })
           }
           return sendOnce().catch((error: unknown) => {
             if (attempt >= attemptsFor(error, attempts) || shouldAbort()) throw error
@@ -118,18 +118,26 @@ export class PictureUploads {
     return queue
   }
 
-  private async sendOnce(sending: Sending): Promise<UploadResult> {
-    const { imagePath, hash, tv, connection } = sending
+  private async sendOnce(imagePath: string, sending: Sending): Promise<UploadResult> {
+    const { hash, tv } = sending
     if (sending.isAgain) sending.formerPurposes = await this.context.uploadLedger.getEntry(tv, hash)
-    const duplicate = sending.isAgain ? null : await this.findAndRecordDuplicate(sending)
+    const duplicate = sending.isAgain ? null : await this.findAndRecordDuplicate(imagePath, sending)
     if (duplicate) return duplicate
 
-    // If a setting changes the pictures for all TVs, make a changed copy of the file here. The given file may be the only
-    // copy of a photo, and the hash must stay that of the given file, because collections recognise their photos by it.
-    const transfer = await this.context.transfers
-      .uploadToTV(imagePath, tv, connection, hash, async (result) => {
+    // If a setting changes the pictures for all TVs, make a changed copy of the file here, and transfer the copy. The
+    // given file may be the only copy of a photo, and the hash must stay that of the given file, because collections
+    // recognise their photos by it.
+    const transfer = await this.transfer(imagePath, sending)
+    return { ...transfer, skippedDuplicate: false, image_hash: hash }
+  }
+
+  /** Sends the file to the TV, makes its thumbnail and records it. */
+  private transfer(file: string, sending: Sending): Promise<TransferResult> {
+    const { hash, tv, connection } = sending
+    return this.context.transfers
+      .uploadToTV(file, tv, connection, hash, async (result) => {
         // The thumbnail must be finished before this method returns, because the caller may then delete the file.
-        await this.savePortraitThumbnail(imagePath, tv, result)
+        await this.savePortraitThumbnail(file, tv, result)
         await this.recordTransfer(sending, result)
       })
       .catch(async (error: unknown) => {
@@ -138,11 +146,10 @@ export class PictureUploads {
         if (isHanging) throw new TvUnreachableError(tv.ip)
         throw error
       })
-    return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
 
-  private async findAndRecordDuplicate(sending: Sending): Promise<UploadResult | null> {
-    const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
+  private async findAndRecordDuplicate(imagePath: string, sending: Sending): Promise<UploadResult | null> {
+    const { hash, tv, artwork = null, connection, purpose = null } = sending
     const { uploadLedger, images } = this.context
     const readSize = () => images.readStoredSizeAndFormat(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
