@@ -1,5 +1,6 @@
 import { copyFileSync, readFileSync, readdirSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
@@ -264,6 +265,39 @@ test('A portrait TV gets portrait pictures, also if the general setting is lands
   )
   expect(sizes).toEqual(Array(6).fill('2160 × 3840'))
 })
+
+test.each([
+  ['its original', 'works/sea-01.jpg?w=400', false],
+  ['the file in the library, if its original is gone', 'works/none.jpg', true],
+])(
+  'Art that was saved in a mat for a landscape TV comes to an upright one from %s',
+  async (_, url, isRed) => {
+    const { sync, ask, home, desktop, art } = await start({ hangs: 'portrait' })
+    const localPath = join(desktop.paths.pictures, 'in a mat.jpg')
+    // The saved file is red, and no work of art on the server is.
+    await plainPicture(3840, 2160, [230, 0, 0]).jpeg().toFile(localPath)
+    const saved = {
+      original: { source: 'met', id: 'sea-01' },
+      source: 'met',
+      variantKey: 'frame-mat:1',
+      recipe: {
+        recipeVersion: 1,
+        orientationMode: 'landscape',
+        mat: { ...createDefaultMatSettings(), enabled: true },
+      },
+    } as const
+    const pictureArea = { xPct: 0.3, yPct: 0.1, widthPct: 0.4, heightPct: 0.8 }
+    const file = { ...saved, id: localPath, localPath, pictureArea, processingMode: 'custom-mat' }
+    await ask('collections.appendToLocal', { collectionId: 'art', localInputs: [file] })
+    const row = { ...saved, id: 'row', urls: { full: `${art.origin}/${url}` } }
+    expect(await sync({ collectionId: 'art', remoteImages: [row] })).toMatchObject({ uploadedCount: 1 })
+    const { gallery, pictures } = home.tvs[0]!
+    const sent = sharp(await pictures.originalFile(gallery.pieces.at(-1)!))
+    expect(await sent.metadata()).toMatchObject({ width: 2160, height: 3840 })
+    const [red, green] = (await sent.stats()).channels
+    expect(red!.mean > green!.mean + 200).toBe(isRed)
+  },
+)
 
 test('A TV that was turned gets the pictures again, in its new orientation', async () => {
   const { sync, home, host, remoteImages } = await start()

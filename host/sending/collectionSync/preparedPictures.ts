@@ -72,13 +72,22 @@ export class PreparedPictures {
 
   private async make(item: SyncItem): Promise<PreparedPicture> {
     if (item.kind === 'download') return this.download(item.sourceImage)
+    if (!item.needsReorient) return { path: await this.currentPathOf(item), isTemporary: false }
+    // The original is used even if the picture could be cut out of the library's file. That file may contain only a part
+    // of the picture, or a small copy of it inside a mat.
     const row = item.accountRow
+    if (row && largestNonThumbnailUrlOf(row)) {
+      const remade = await this.download(row).catch((error: unknown) =>
+        console.warn(
+          "A picture is made from the library's file, because its original can't be loaded:",
+          error,
+        ),
+      )
+      if (remade) return remade
+    }
     const { pictureArea, recipe } = item.artifact
-    if (item.needsReorient && !pictureArea && row && largestNonThumbnailUrlOf(row)) return this.download(row)
-    const localPath = await this.currentPathOf(item)
-    if (!item.needsReorient) return { path: localPath, isTemporary: false }
     const path = await this.tools.panelFiles.makeToFillPanel(
-      { localPath, pictureArea, recipe },
+      { localPath: await this.currentPathOf(item), pictureArea, recipe },
       this.orientation,
     )
     return { path, isTemporary: true }
