@@ -3,7 +3,7 @@ import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFi
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
-import { windowsStartFile } from '../platform/chromium/system/windowsStartFile.mjs'
+import { startDetached, windowsStartFile } from '../platform/chromium/system/windowsStartFile.mjs'
 import { buildAll } from './build.mjs'
 import { collectLicences } from './licences.mjs'
 
@@ -72,8 +72,17 @@ export async function packageOrvella(folder, env = process.env) {
     : { program: command, args: [] }
 }
 
-const start = `#!/bin/sh
+/**
+ * The file that starts a copy on macOS and Linux. On a Mac, a double-click on it opens a Terminal window, and closing
+ * this window must not end Orvella.
+ *
+ * @internal
+ */
+export const start = `#!/bin/sh
 folder=$(dirname "$(readlink -f "$0")")
+if [ "$(uname)" = Darwin ] && [ -t 1 ]; then
+  exec "$folder/node" -e "${startDetached}" "$folder/app/orvella.js" "$@"
+fi
 exec "$folder/node" "$folder/app/orvella.js" "$@"
 `
 const windowsStart = windowsStartFile('"%~dp0node.exe"', ['"%~dp0app\\orvella.js"', '%*'])

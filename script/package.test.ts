@@ -1,5 +1,15 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -10,7 +20,7 @@ import { startAccountServer } from '../simulators/account/accountServer'
 import { startFeedServer } from '../simulators/feed/feedServer'
 import { eventually } from './eventually'
 import { launchBrowser } from './launchBrowser'
-import { packageOrvella } from './package.mjs'
+import { packageOrvella, start } from './package.mjs'
 
 declare const hostBridge: HostBridge
 
@@ -96,4 +106,37 @@ it('a packaged copy can work on pictures, updates itself when its user agrees, a
     account.state.heartbeats.map(({ installation_id: id, app_version: version }) => ({ id, version }))
   await eventually(() => expect(launches().at(-1)).toMatchObject({ version: next }))
   expect(new Set(launches().map(({ id }) => id)).size).toBe(1)
+})
+
+it('on a Mac, a copy that was started with a double-click runs on after its Terminal window was closed', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'double-click-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const executable = { mode: 0o755 }
+  writeFileSync(join(folder, 'uname'), '#!/bin/sh\necho Darwin\n', executable)
+  writeFileSync(join(folder, 'orvella'), start, executable)
+  symlinkSync(process.execPath, join(folder, 'node'))
+  mkdirSync(join(folder, 'app'))
+  const [started, closed, survived] = ['started', 'closed', 'survived'].map((name) => join(folder, name))
+  writeFileSync(
+    join(folder, 'app', 'orvella.js'),
+    `const { existsSync, writeFileSync } = require('fs')
+     writeFileSync('${started}', '')
+     const timer = setInterval(() => {
+       if (!existsSync('${closed}')) return
+       writeFileSync('${survived}', process.argv.slice(2).join())
+       clearInterval(timer)
+     }, 100)`,
+  )
+  // The program `script` runs a command in a terminal of its own.
+  const terminal = spawn('script', ['-qc', `"${folder}/orvella" --lan`, '/dev/null'], {
+    env: { ...process.env, PATH: `${folder}:${process.env.PATH}` },
+    stdio: 'ignore',
+  })
+  await eventually(() => expect(existsSync(started!)).toBe(true))
+  if (terminal.exitCode === null && terminal.kill('SIGKILL')) await once(terminal, 'exit')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  writeFileSync(closed!, '')
+  await expect
+    .poll(() => existsSync(survived!) && readFileSync(survived!, 'utf8'), { timeout: 20_000 })
+    .toBe('--lan')
 })

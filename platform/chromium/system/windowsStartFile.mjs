@@ -1,4 +1,5 @@
-const startDetached =
+/** Node.js code that starts a script with its arguments as a process that survives the end of this terminal. */
+export const startDetached =
   "require('child_process').spawn(process.execPath,process.argv.slice(1),{detached:true,stdio:'ignore'}).unref()"
 
 /**
