@@ -43,6 +43,7 @@ test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['send picture', noSpaceToCopy, full],
   ['send pictures', noSpaceToCopy, full],
   ['frame picture', fromHost('It was deleted.', 'DOWNLOAD_FAILED'), 'It was deleted.'],
+  ['frame picture', fromHost('It has too many pixels.', 'IMAGE_TOO_LARGE'), 'It has too many pixels.'],
   ['send picture', fromHost('Delete some of its art.', 'UPLOAD_REFUSED'), 'Delete some of its art.'],
   ['send collage', fromHost('Add at least one image.'), 'Add at least one image.'],
   ['send collage', fromHost('Transfer to 10.0.0.1:4000 failed: read'), "The TV didn't take the picture."],

@@ -38,9 +38,11 @@ export function sendFailureMessage(
     return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
   // A file is missing, for example because the user has deleted the photo or disconnected its drive. Or the TV has
-  // refused the picture, for example because it is full. Or a catalogue picture can't be downloaded. These errors bring
-  // their own texts, such as that of `UploadRefusedError` on the host.
-  if (hasCode(failure, 'ENOENT', 'UPLOAD_REFUSED', 'DOWNLOAD_FAILED')) return toUserMessage(failure)
+  // refused the picture, for example because it is full. Or a catalogue picture can't be downloaded, or has too many
+  // pixels. These errors bring their own texts, such as that of `UploadRefusedError` on the host.
+  if (hasCode(failure, 'ENOENT', 'UPLOAD_REFUSED', 'DOWNLOAD_FAILED', 'IMAGE_TOO_LARGE')) {
+    return toUserMessage(failure)
+  }
   if (attempt === 'send picture') return fixableReasonOr(failure, fallback)
   if (hasCode(failure, 'NO_HANDLER')) {
     const renderer = attempt === 'send collage' ? 'collage renderer' : 'new mat renderer'
