@@ -77,6 +77,12 @@ async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promi
   return !sessionSignal.aborted
 }
 
+/**
+ * How long the start waits for the account server to check the stored session, in milliseconds. Automations aren't
+ * listed and collections aren't loaded before that.
+ */
+const longestCheckMs = 3000
+
 /** The sign-in, sign-out or check of the stored session that was begun last. */
 let latestChange: object | null = null
 
@@ -220,9 +226,18 @@ export const createAuthState = (): Auth => ({
           actions.setUser(stored)
           userCollections.showLibrary(stored.id).catch(() => {})
         }
+        // If the server takes too long, the stored user stays signed in. Its late answer still counts: `apiClient` stores
+        // the new tokens, or reports that the session has ended. Without a stored user, only the server knows who is
+        // signed in.
+        const unlessLate = <Answer>(answer: Promise<Answer>, assumed: Answer): Promise<Answer> => {
+          const assumedLater = new Promise<Answer>((resolve) =>
+            setTimeout(() => resolve(assumed), longestCheckMs),
+          )
+          return stored ? Promise.race([answer, assumedLater]) : answer
+        }
         const isHostToldNow = stored !== null && !authService.isTokenExpired()
         const [isGood] = await Promise.all([
-          authService.verifyToken(),
+          unlessLate(authService.verifyToken(), true),
           isHostToldNow && syncSessionToHost(stored, tvManagement.loadSelectedTVs),
         ])
         // If the user has signed out meanwhile, the stored session may be the next user's.
@@ -233,7 +248,7 @@ export const createAuthState = (): Auth => ({
           if (profile?.user) await adoptUser(profile.user)
           return
         }
-        const renewed = await authService.refreshToken()
+        const renewed = await unlessLate(authService.refreshToken(), false)
         const user = renewed && (renewed.user ?? stored)
         if (user) await adoptUser(user)
         else if (authService.getToken() && authService.getRefreshToken() && authService.getUser()) {

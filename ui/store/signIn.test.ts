@@ -171,6 +171,30 @@ test('a start shows the stored user before the server answers, and also offline'
   expect(auth()).toMatchObject({ isAuthenticated: true, hasResolvedSession: true })
 })
 
+test.each([
+  ['is valid', 3600, '/api/auth/verify'],
+  ['has expired', 30, '/api/auth/refresh'],
+])(
+  'if the stored token %s, a start does not wait for a silent server, whose late answer still counts',
+  async (_, tokenLifeSeconds, check) => {
+    server.behaviour.tokenLifeSeconds = tokenLifeSeconds
+    await actions().login(ada)
+    server.behaviour.tokenLifeSeconds = 3600
+    let answer = () => {}
+    server.fault('/api/*', { until: new Promise<void>((resolve) => (answer = resolve)) })
+    // Otherwise, the requests would fail after half a minute, and the session would be resolved then.
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal)
+    store = createAppStore()
+    void actions().loadUser()
+    await eventually(() => expect(auth().hasResolvedSession).toBe(true))
+    expect(auth().user?.email).toBe(ada.email)
+    expect(server.requests.at(-1)).toMatchObject({ path: check, status: 0 })
+    answer()
+    await eventually(() => expect(authService.isTokenExpired()).toBe(false))
+    expect(auth().isAuthenticated).toBe(true)
+  },
+)
+
 test('a start with an expired token renews it; if the server refuses, the user is asked to sign in again', async () => {
   server.behaviour.tokenLifeSeconds = 30
   await actions().login(ada)
