@@ -14,6 +14,7 @@ import { PlaceProvider } from '../../window/history/navigation'
 import { appStore } from '../../appStore'
 import type { Destination } from '../sending/delivery'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
+import { importSettings } from './importSettings'
 import { PhotoImport } from './PhotoImport'
 import { fittingPhotosSummary, type PhotoReview } from './photoSizeCheck'
 import { pickPhotos } from './pickPhotos'
@@ -87,7 +88,7 @@ beforeEach(() => {
   const { auth, tvManagement, userCollections } = appStore.getActions()
   auth.setUser({ id: 'u1', email: 'ada@home.example' } as never)
   tvManagement.setSelectedTVs([hall])
-  userCollections.setCollections([])
+  userCollections.resetState()
   userCollections.setHasLoaded(true)
 })
 afterEach(() => {
@@ -282,6 +283,25 @@ test('collections on this computer can be chosen while the account can’t be re
   const chosen = open()
   await press('Save')
   expect(chosen).toMatchObject([{ collection: { id: 'c1' } }])
+})
+
+test('while the account is slow, photos can be sent if the collection of the last import is on this computer', async () => {
+  const { userCollections } = appStore.getActions()
+  const others = { ...trips, id: 'c0', name: 'Others' }
+  const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled
+  act(() => {
+    userCollections.setHasLoaded(false)
+    userCollections.setLastLoadFailureAt(null)
+    userCollections.setLoading(true)
+    userCollections.setCollections([others])
+  })
+  importSettings.saveCollectionId('c1')
+  const chosen = open()
+  await waitFor(() => expect(isOff('Polyptych')).toBe(false))
+  expect(isOff('Send')).toBe(true)
+  act(() => userCollections.setCollections([others, trips]))
+  await press('Send')
+  await waitFor(() => expect(chosen).toMatchObject([{ tv: hall, collection: { id: 'c1' } }]))
 })
 
 test.each([

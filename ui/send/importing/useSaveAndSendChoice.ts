@@ -72,7 +72,7 @@ export function useSaveAndSendChoice(
   const canCollect = useStoreState(canUseCollections)
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
-  const { collections, isLoading, isReady: areCollectionsReady } = useUserCollections()
+  const { collections, isLoading, isReady } = useUserCollections()
   const { submitOnceReady, isConnecting, isBusy } = useConnectTvThenSubmit(
     (destination) => onSelectAuto(destination, photos ?? []),
     mustWait,
@@ -86,12 +86,12 @@ export function useSaveAndSendChoice(
 
   const offered = filterPickableCollections(collections).filter(takesFiles)
   const find = (id: string | null | undefined) => offered.find((collection) => collection.id === id)
-  const collection =
-    find(chosenId) ??
-    find(preferredCollectionId) ??
-    (photos && find(importSettings.lastCollectionId())) ??
-    offered[0] ??
-    null
+  const wanted =
+    find(chosenId) ?? find(preferredCollectionId) ?? (photos && find(importSettings.lastCollectionId()))
+  const collection = wanted ?? offered[0] ?? null
+  // A slow account can take a minute to load all collections. An import needn't wait for it if the wanted collection is
+  // in the library. Catalogue pictures must wait, because only the account knows whether the collection has them already.
+  const areCollectionsReady = isReady || Boolean(photos && wanted)
 
   const order = (collection: Destination['collection'], { sendToTv, isManual }: Wish) => {
     const tv = sendToTv ? target.tv : null
@@ -149,7 +149,7 @@ export function useSaveAndSendChoice(
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading: isLoading && !areCollectionsReady,
-    /** True once the collections are loaded, or once loading them has failed. Pictures can't be saved earlier. */
+    /** Whether the collections are known well enough. Pictures can't be saved earlier. */
     areCollectionsReady,
     offered,
     collection,
