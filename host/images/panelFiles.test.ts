@@ -210,8 +210,8 @@ describe('Collages', () => {
     }
     expect(server.requests).toEqual([])
 
-    server.fault('/b.jpg', { status: 500 })
-    await expect(render([a, photoOf(server.origin, 'b')])).rejects.toThrow('500')
+    server.fault('/b.jpg', { status: 404 })
+    await expect(render([a, photoOf(server.origin, 'b')])).rejects.toThrow('no longer on its website')
     expect(readdirSync(temp)).toEqual([])
   })
 })

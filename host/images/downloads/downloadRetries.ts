@@ -6,12 +6,11 @@ export class ConnectionFailure extends Error {
   readonly code: ErrorCode = 'DOWNLOAD_FAILED'
 }
 
-/**
- * Thrown if a website has answered, but not sent the picture, for example because it was deleted there. The same
- * download would fail again.
- */
+/** Thrown if a website has answered, but not sent the picture, for example because it was deleted there. */
 export class PictureUnavailable extends Error {
   readonly code: ErrorCode = 'DOWNLOAD_FAILED'
+  /** True if another attempt may succeed, for example because the website is overloaded. */
+  readonly isTemporary: boolean
 
   constructor(status: number) {
     const isDeleted = status === 404 || status === 410
@@ -21,36 +20,41 @@ export class PictureUnavailable extends Error {
         : "A picture's website didn't send it. Try again later, or choose another picture.",
       { cause: `HTTP status ${status}` },
     )
+    this.isTemporary = status === 429 || status >= 500
   }
 }
 
 const ATTEMPTS = 5
 
 /**
- * Repeats downloads that fail because of the connection. The internet may be away for some seconds, for example after
- * the computer has woken up. Without further attempts, all remaining pictures of a sync would fail in this time.
+ * Repeats downloads that fail because of the connection or because a website is overloaded. Both often last only some
+ * seconds: the connection comes back after the computer has woken up, and museums refuse requests that follow each other
+ * too fast. Without further attempts, all remaining pictures of a sync would fail in this time.
  */
 export class DownloadRetries {
   /**
-   * True if the last download has failed in spite of all attempts. The next ones then get only one attempt, because
-   * hundreds of pictures may follow.
+   * The websites whose last download has failed in spite of all attempts, and "connection" if this was the reason. The
+   * next downloads then get only one attempt, because hundreds of pictures may follow.
    */
-  private isOffline = false
+  private readonly outages = new Set<string>()
 
   /** The pause doubles with each further attempt. */
   constructor(private readonly firstPauseMs: number) {}
 
-  /** Repeats `download` only if it throws a `ConnectionFailure`. */
-  async retryOnConnectionFailure<T>(download: () => Promise<T>): Promise<T> {
+  /** Repeats `download` only if another attempt may succeed. */
+  async retryTemporaryFailures<T>(website: string, download: () => Promise<T>): Promise<T> {
     for (let attempt = 1; ; attempt++) {
       try {
         const result = await download()
-        this.isOffline = false
+        this.outages.delete('connection')
+        this.outages.delete(website)
         return result
       } catch (error) {
-        const hasNoConnection = error instanceof ConnectionFailure
-        if (!hasNoConnection || this.isOffline || attempt === ATTEMPTS) {
-          this.isOffline = hasNoConnection
+        const isWebsiteDown = error instanceof PictureUnavailable && error.isTemporary
+        if (!isWebsiteDown && !(error instanceof ConnectionFailure)) throw error
+        const outage = isWebsiteDown ? website : 'connection'
+        if (this.outages.has(outage) || attempt === ATTEMPTS) {
+          this.outages.add(outage)
           throw error
         }
       }

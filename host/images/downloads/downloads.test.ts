@@ -77,22 +77,43 @@ test.each(failures)(
   },
 )
 
-test('downloads wait for a connection that is lost for a moment, but only the first one waits if it stays away', async () => {
-  const { pictures } = createTestImageProcessor()
-  let failures = 3
-  let requests = 0
-  const url = await serve((request, response) => {
-    requests += 1
-    if (failures-- > 0) request.socket.destroy()
-    else response.end('a picture')
-  })
-  await pictures.downloadOriginal(url)
-  expect(requests).toBe(4)
+test.each<[string, RequestListener, string]>([
+  ['a connection that is lost', (request) => request.socket.destroy(), 'Check your internet connection'],
+  ['a website that fails', (_request, response) => response.writeHead(503).end(), "website didn't send it"],
+])(
+  'downloads wait for %s for a moment, but only the first one waits if this lasts longer',
+  async (_name, fail, message) => {
+    const { pictures } = createTestImageProcessor()
+    let failures = 3
+    let requests = 0
+    const url = await serve((request, response) => {
+      requests += 1
+      if (failures-- > 0) fail(request, response)
+      else response.end('a picture')
+    })
+    await pictures.downloadOriginal(url)
+    expect(requests).toBe(4)
 
-  failures = Infinity
-  await expect(pictures.downloadOriginal(url)).rejects.toThrow('Check your internet connection')
+    failures = Infinity
+    await expect(pictures.downloadOriginal(url)).rejects.toThrow(message)
+    requests = 0
+    await expect(pictures.downloadOriginal(url)).rejects.toThrow(message)
+    expect(requests).toBe(1)
+  },
+)
+
+test('while a website is down, only the first of its pictures delays the pictures of other websites', async () => {
+  const { pictures } = createTestImageProcessor()
+  let requests = 0
+  const down = await serve((_request, response) => {
+    requests += 1
+    response.writeHead(502).end()
+  })
+  const fine = await serve((_request, response) => response.end('a picture'))
+  await expect(pictures.downloadOriginal(down)).rejects.toThrow()
+  await pictures.downloadOriginal(fine)
   requests = 0
-  await expect(pictures.downloadOriginal(url)).rejects.toThrow('Check your internet connection')
+  await expect(pictures.downloadOriginal(down)).rejects.toThrow()
   expect(requests).toBe(1)
 })
 

@@ -99,10 +99,13 @@ function fetchBytes(
     timeLimit,
     accountServer,
   )
-  return retries.retryOnConnectionFailure(() =>
+  return retries.retryTemporaryFailures(websiteOf(imageUrl), () =>
     fetchBytesOnce(imageUrl, timeout, userAgentHeaders(contact, product)),
   )
 }
+
+/** The beginning of an address, up to the host name. Invalid addresses don't throw here, but when they are loaded. */
+const websiteOf = (url: string) => url.split('/', 3).join('/')
 
 async function fetchBytesOnce(
   imageUrl: string,

@@ -99,15 +99,15 @@ test('a failed conversion keeps the old pictures and leaves no new file; a retry
   await append(await photos(9))
   const before = await library.getLocalArtifacts(ID)
 
-  const repair = catalogue.fault('/3', { status: 500 })
-  await expect(convert(rows(1, 2, 3, 4, 5))).rejects.toThrow('500')
+  const repair = catalogue.fault('/3', { status: 404 })
+  await expect(convert(rows(1, 2, 3, 4, 5))).rejects.toThrow('no longer on its website')
   expect(await library.getLocalArtifacts(ID)).toEqual(before)
   expect(await litter()).toEqual([])
   expect(await library.getConversionStatus(ID)).toMatchObject({
     type: 'local',
     conversionStatus: 'failed',
     shareDisabled: true,
-    lastError: 'Request failed with status code 500',
+    lastError: 'A picture is no longer on its website.',
   })
 
   repair()

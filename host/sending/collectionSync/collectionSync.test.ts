@@ -119,7 +119,7 @@ test('If a picture can’t be made, the others are still sent, and resuming the 
 
 test('A picture that couldn’t be downloaded in advance is downloaded again before it counts as failed', async () => {
   const { sync, art } = await start()
-  art.fault(`GET /works/${works[1]!.id}*`, { status: 503, times: 1 })
+  art.fault(`GET /works/${works[1]!.id}*`, { status: 404, times: 1 })
   expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 5 })
 })
 
@@ -164,7 +164,7 @@ test('A sync deletes old pieces only after a new picture is ready, and only on t
   const { sync, sent, home, host, art, ask, phases } = await start()
   const pieces = () => home.tvs.map(({ gallery }) => gallery.pieces.length)
   for (const { localPath } of await host.library.getLocalArtifacts('sea')) unlinkSync(localPath)
-  const mend = art.fault('GET /*', { status: 503 })
+  const mend = art.fault('GET /*', { status: 404 })
   expect(await sync({ clearScope: 'all' })).toMatchObject({
     state: 'failed',
     failedCount: 5,

@@ -52,7 +52,7 @@ test.each<[string, (started: Started) => Promise<unknown>]>([
   [
     'none of its pictures could be loaded',
     async ({ art, pictures, sync }) => {
-      const mend = art.fault('GET /*', { status: 503 })
+      const mend = art.fault('GET /*', { status: 404 })
       await sync(pictures, { clearScope: 'all' })
       mend()
     },
@@ -80,7 +80,7 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   expect(onTv()).toEqual({ old: 3, sent: 4 })
   // The collection now contains only `first`. The collection "winter" still contains `third`, so only `second` may be
   // deleted. As long as `first` can't be downloaded, nothing is deleted.
-  const mend = art.fault('GET /*', { status: 503 })
+  const mend = art.fault('GET /*', { status: 404 })
   expect(await sync([first], { clearScope: 'collection' })).toMatchObject({ state: 'failed' })
   expect(onTv()).toEqual({ old: 3, sent: 4 })
   mend()
