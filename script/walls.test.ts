@@ -144,3 +144,23 @@ it('if one TV of a wall fails, the window names it, and the picture can be sent 
   await page.getByText('Sent to 3 TVs').waitFor()
   expect(pieces()).toEqual(before.map((count) => count + 1))
 })
+
+it('the wall shows the whole picture on an upright TV, even if the TV says that it lies', async () => {
+  const { page, home } = orvella
+  home.tvs[1]!.behaviour.hangs = 'landscape'
+  await button('Edit wall').click()
+  await eventually(() => expect(wall().panels[1]!.orientation).toBe('landscape'))
+  await button('Middle').click()
+  await page.getByRole('radio', { name: 'Portrait' }).check({ force: true })
+  await button('Done').click()
+
+  await bringToWall(['Sixteen'])
+  await page.getByRole('radio', { name: /Across the wall/ }).check({ force: true })
+  await button('Send to Wall').click()
+  await page.getByText('Sent to 3 TVs').waitFor()
+  // The TV's own thumbnail of an upright picture is only a landscape strip from its middle.
+  const picture = button('Open Middle').locator('img')
+  await eventually(async () =>
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalHeight)).toBe(640),
+  )
+})

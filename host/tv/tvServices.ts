@@ -91,7 +91,8 @@ export function createEmptyTvConnectionPool(host: PoolServices): TvConnectionPoo
     updateOrientation: (connection) => orientations.update(connection),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {
-      const piece = (await connection.art.getArtListOrEmpty()).find((item) => item.content_id === contentId)
+      const list = await connection.art.getArtListOrEmpty({ anyAge: true })
+      const piece = list.find((item) => item.content_id === contentId)
       return thumbnails.getOrvellaPreview(connection.getLastTvKey(), contentId, piece?.image_date)
     },
   })

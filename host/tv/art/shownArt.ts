@@ -8,8 +8,6 @@ import { reportedPieceIds } from './artOnTv'
 
 interface Context {
   connection: TvConnection
-  /** Whether the TV hangs upright. */
-  isUpright(): boolean
   /** Returns the preview that Orvella has made of a piece, or null if there is none. */
   orvellaPreview?(connection: TvConnection, contentId: string): Promise<string | null>
   limits: Pick<PoolTimeLimits, 'artMode' | 'thumbnailRetry'>
@@ -86,10 +84,10 @@ export class ShownArt {
   }
 
   private async load(contentId: string): Promise<string | null> {
-    const { connection, isUpright, orvellaPreview, limits } = this.context
-    // Prefers Orvella's own preview if the TV hangs upright, because such a TV's thumbnail shows only a landscape strip
-    // of the picture.
-    const preview = isUpright() && (await orvellaPreview?.(connection, contentId).catch(() => null))
+    const { connection, orvellaPreview, limits } = this.context
+    // Prefers Orvella's own preview, because a TV's thumbnail of an upright picture shows only a landscape strip. This
+    // doesn't depend on how the TV says it hangs: some TVs say nothing or the wrong thing, and others are turned later.
+    const preview = await orvellaPreview?.(connection, contentId).catch(() => null)
     if (preview) return preview
     const thumbnail = await connection.thumbnails.tryToLoadThumbnail(contentId, { source: 'wall' })
     if (thumbnail) return thumbnail

@@ -68,7 +68,6 @@ export class ReconnectingTv {
     })
     this.shownArt = new ShownArt({
       connection: this.connection,
-      isUpright: () => (this.tv.reportedOrientation ?? this.tv.orientation) === 'portrait',
       orvellaPreview: options.orvellaPreview,
       limits,
     })

@@ -31,8 +31,8 @@ export interface TvConnectionPoolOptions {
   /** Asks a connected TV how it hangs, and saves the answer. See `TvOrientations`. */
   updateOrientation?(connection: TvConnection): Promise<void>
   /**
-   * Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright return only a
-   * part of the picture as its thumbnail, so the preview is shown instead.
+   * Returns the preview that Orvella has made of a piece, or null if there is none. TVs return only a part of an upright
+   * picture as its thumbnail, so the preview is shown instead.
    */
   orvellaPreview?(connection: TvConnection, contentId: string): Promise<string | null>
   /**
