@@ -56,7 +56,7 @@ interface Reply {
 
 function client() {
   const replies: Reply[] = []
-  const socket: Socket = connect(join(userDataDir, 'a.sock'))
+  const socket: Socket = connect(testSocketAddress(userDataDir))
   socket.on('error', () => {})
   const reader = new LineReader((line) => replies.push(JSON.parse(line) as Reply))
   socket.on('data', (chunk) => reader.push(chunk))
