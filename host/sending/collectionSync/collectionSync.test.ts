@@ -184,6 +184,26 @@ test('A sync deletes old pieces only after a new picture is ready, and only on t
   expect(sent()).toEqual([3, 0])
 })
 
+test('If a sync deletes the picture on the wall, its new copy or another picture of the collection takes its place', async () => {
+  const { sync, home } = await start()
+  const { gallery, pictures, art } = home.tvs[0]!
+  const shownFile = () => pictures.originalFile(gallery.find(gallery.current)!)
+  await sync({ clearScope: 'all' })
+  expect(gallery.pieces.map(({ contentId }) => contentId)).toContain(gallery.current)
+
+  gallery.current = gallery.pieces[3]!.contentId
+  const chosen = await shownFile()
+  for (const clearScope of ['collection', 'all'] as const) {
+    expect(await sync({ clearScope })).toMatchObject({ uploadedCount: 5 })
+    expect((await shownFile()).equals(chosen)).toBe(true)
+  }
+
+  art.setArtMode(false)
+  await sync({ clearScope: 'all' })
+  expect(art.artMode, 'The sync has interrupted a programme').toBe(false)
+  expect((await shownFile()).equals(chosen)).toBe(true)
+})
+
 test('A stopped sync ends after the current picture, and a second collection can’t be synced until then', async () => {
   const { sync, ask, sent, litter } = await start({ confirmAfterMs: 150 })
   const running = sync()

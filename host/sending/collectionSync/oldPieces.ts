@@ -4,6 +4,7 @@ import type { Host } from '../../host'
 import { isTvRefusal } from '../../tv/tvRefusals'
 import type { LedgerEntry } from '../uploadLedger'
 import { SyncEnded, type RunningSync } from './runningSync'
+import { ShownPiece } from './shownPiece'
 import type { SyncItem } from './syncItems'
 import type { SyncPlan } from './syncPlan'
 import type { ItemOnTv } from './syncSituation'
@@ -11,7 +12,7 @@ import { allCollectionsSyncedToTv, hasOtherPurpose, isToClear } from './piecesTo
 import { imageCountText } from '../../../shared/imageCountText'
 import type { SyncProgress } from './syncProgress'
 
-type Services = Pick<Host, 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
+type Services = Pick<Host, 'artChoices' | 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
 
 /** Deletes old pieces from the TV during a sync. The methods throw if the TV doesn't confirm a deletion. */
 export class OldPieces {
@@ -19,6 +20,7 @@ export class OldPieces {
   private readonly replaced: ReadonlyMap<SyncItem, ItemOnTv>
   /** Whether all old pieces are deleted, except those that new copies replace. */
   isCleared: boolean
+  readonly shownPiece: ShownPiece
   private toClear: PiecesToClear | null
   private readonly clearScope: ClearScope
 
@@ -28,6 +30,7 @@ export class OldPieces {
     private readonly progress: SyncProgress,
     { toClear, clearScope, replaced }: SyncPlan,
   ) {
+    this.shownPiece = new ShownPiece(services, sync)
     this.toClear = toClear
     this.clearScope = clearScope
     this.isCleared = toClear === null
@@ -109,6 +112,7 @@ export class OldPieces {
     if (undated.length > 0) {
       await progress.storeOrEndSync({ toClear: { ...this.toClear!, uncertain: [...uncertain, ...undated] } })
     }
+    await this.shownPiece.noteDeletion(contentIds)
     let isRefused = false
     const { deleted, failed } = await pieceActions
       .delete(tvConnections.to(sync.tv), contentIds, pieces)

@@ -81,11 +81,12 @@ export class SyncUploads {
         },
         formerPurposes: oldPieces.pieceReplacedBy(item)?.entry,
       })
-      const { skippedDuplicate, version } = result
+      const { skippedDuplicate, version, content_id: contentId, category_id: categoryId } = result
+      if (contentId) await oldPieces.shownPiece.showInsteadOfDeleted({ contentId, categoryId })
       return createSyncStatusItem(item, {
         status: skippedDuplicate ? 'skipped_duplicate' : 'uploaded',
-        contentId: result.content_id || null,
-        categoryId: result.category_id || null,
+        contentId: contentId || null,
+        categoryId: categoryId || null,
         imageHash: result.image_hash,
         uploadedAt: new Date().toISOString(),
         ...(version && { version }),
