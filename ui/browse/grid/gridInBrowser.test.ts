@@ -19,15 +19,11 @@ const columns = () =>
     .locator('[data-zoom-grid]')
     .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length)
 
-/** Returns the middle of the picture `tile`, as a point in the window, and the grid's CSS transform. */
+/** Returns the middle of the picture `tile`, as a point in the window. */
 const look = () =>
   page.evaluate((selector) => {
     const { top, height, left, width } = document.querySelector(selector)!.getBoundingClientRect()
-    return {
-      x: left + width / 2,
-      y: top + height / 2,
-      drawn: document.querySelector<HTMLElement>('[data-zoom-grid]')!.style.transform,
-    }
+    return { x: left + width / 2, y: top + height / 2 }
   }, tile)
 
 const settled = () =>
@@ -36,7 +32,10 @@ const settled = () =>
     return !grid.style.transform && grid.getAnimations({ subtree: true }).length === 0
   })
 
-/** Sends a pinch as a trackpad does: as a wheel event with the control key. */
+/**
+ * Sends a pinch as a trackpad does: as a wheel event with the control key. Also returns how the grid is drawn during the
+ * pinch, because a pinch ends after 140 ms, and a busy machine may need longer for a second call.
+ */
 const pinch = (target: string, deltaY: number, { x, y }: { x: number; y: number }) =>
   page.evaluate(
     ([target, deltaY, clientX, clientY]) => {
@@ -49,7 +48,11 @@ const pinch = (target: string, deltaY: number, { x, y }: { x: number; y: number 
         cancelable: true,
       })
       document.querySelector(target)!.dispatchEvent(event)
-      return event.defaultPrevented
+      const { transform } = document.querySelector<HTMLElement>('[data-zoom-grid]')!.style
+      const ends = [...document.querySelectorAll('[data-zoom-item]')].map(
+        (item) => item.getBoundingClientRect().bottom,
+      )
+      return { isUsed: event.defaultPrevented, transform, lowestEnd: Math.max(...ends) }
     },
     [target, deltaY, x, y] as const,
   )
@@ -58,8 +61,10 @@ test('a pinch ends with a whole number of columns, and the picture under the fin
   await showTile('tile-90')
   const before = await look()
   expect(await columns()).toBe(5)
-  expect(await pinch(tile, -14, before)).toBe(true)
-  expect((await look()).drawn).toMatch(/^scale\(1\.15/)
+  expect(await pinch(tile, -14, before)).toMatchObject({
+    isUsed: true,
+    transform: expect.stringMatching(/^scale\(1\.15/),
+  })
   await settled()
   expect(await columns()).toBe(4)
   expect(Math.abs((await look()).y - before.y)).toBeLessThan(2)
@@ -105,15 +110,9 @@ test('a pinch from two columns to many leaves no empty area while it lasts', asy
     await settled()
   }
   const top = { x: 700, y: 20 }
-  expect(await pinch('[data-zoom-grid]', 90, top)).toBe(true)
-  const { drawn, ends } = await page.evaluate(() => ({
-    drawn: document.querySelector<HTMLElement>('[data-zoom-grid]')!.style.transform,
-    ends: [...document.querySelectorAll('[data-zoom-item]')].map(
-      (item) => item.getBoundingClientRect().bottom,
-    ),
-  }))
-  expect(drawn).toMatch(/^scale\(0\.4/)
-  expect(Math.max(...ends)).toBeGreaterThan(900)
+  const { transform, lowestEnd } = await pinch('[data-zoom-grid]', 90, top)
+  expect(transform).toMatch(/^scale\(0\.4/)
+  expect(lowestEnd).toBeGreaterThan(900)
   await settled()
   expect(await columns()).toBe(5)
 })
@@ -225,7 +224,9 @@ test('a pinch over a dialog doesn’t zoom the grid', async () => {
     .locator('[data-zoom-item]', { has: page.locator(tile) })
     .getByLabel('Preview')
     .click()
-  expect(await pinch('[role="dialog"]', -30, { x: 500, y: 300 })).toBe(false)
-  expect((await look()).drawn).toBe('')
+  expect(await pinch('[role="dialog"]', -30, { x: 500, y: 300 })).toMatchObject({
+    isUsed: false,
+    transform: '',
+  })
   await page.keyboard.press('Escape')
 })
