@@ -74,3 +74,44 @@ it('neither the menu nor its shortcut reloads a page that has unfinished work', 
   await page.keyboard.press('Control+r')
   await eventually(async () => expect(await page.locator('#from').count()).toBe(0))
 })
+
+it('on a Russian keyboard, shortcuts work although their keys have no Latin letters', async () => {
+  const { page } = orvella
+  await page.getByLabel('Go to home').waitFor()
+  await page.evaluate(() => hostBridge.menu.onQuickUpload(() => (document.title += ' by Russian key')))
+  const browser = await page.context().newCDPSession(page)
+  const pressCtrlWith = (key: string, code: string) =>
+    browser.send('Input.dispatchKeyEvent', {
+      type: 'rawKeyDown',
+      modifiers: 2,
+      key,
+      code,
+      windowsVirtualKeyCode: code.charCodeAt(3),
+    })
+  await pressCtrlWith('л', 'KeyK')
+  const search = page.getByRole('combobox', { name: /^Search art/ })
+  await eventually(async () =>
+    expect(await search.evaluate((box) => box === document.activeElement)).toBe(true),
+  )
+  await pressCtrlWith('г', 'KeyU')
+  await eventually(async () => expect(await page.title()).toMatch(/ by Russian key$/))
+  await page.getByText('Select Images').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+it('Escape cancels a Japanese word that is being typed, and not the dialog around it', async () => {
+  const { page } = orvella
+  await page.getByRole('button', { name: /^Add a TV/ }).click()
+  const dialog = page.getByRole('dialog', { name: 'Add TV' })
+  await dialog.getByText('Manual IP').click()
+  const field = dialog.getByRole('textbox')
+  await field.click()
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Input.imeSetComposition', { text: 'いえ', selectionStart: 2, selectionEnd: 2 })
+  await page.keyboard.press('Escape')
+  await browser.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+  // A dialog that closes gives the focus back at once.
+  expect(await field.evaluate((element) => element === document.activeElement)).toBe(true)
+  await page.keyboard.press('Escape')
+  await eventually(async () => expect(await dialog.count()).toBe(0))
+})

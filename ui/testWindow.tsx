@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation, type InitialEntry, type Location } from 'react-router'
 import { createFakeBridge, type FakeAnswers } from '../shared/bridge/fake'
 import { installTestBridge } from './bridge'
+import { ignoreKeysOfInputMethods } from './window/ignoreKeysOfInputMethods'
 import { ignoreStrayDoubleClicks } from './window/ignoreStrayDoubleClicks'
 import { deleteStoredHistoryAndWork } from './window/history/storedHistory'
 import { PlaceProvider } from './window/history/navigation'
@@ -23,6 +24,7 @@ interface TestWindow {
 export function openTestWindow(part: ReactNode, { bridge, at = '/', prepare }: TestWindow = {}) {
   deleteStoredHistoryAndWork()
   ignoreStrayDoubleClicks()
+  ignoreKeysOfInputMethods()
   const fake = createFakeBridge(bridge)
   installTestBridge(fake.bridge)
   const store = createAppStore()

@@ -45,8 +45,6 @@ export function RenameField({ name, label, className, onDone }: RenameFieldProps
       onChange={(event) => setText(event.target.value)}
       onBlur={() => finish(true)}
       onKeyDown={(event) => {
-        // While the user composes a Japanese or Chinese word, Enter and Escape only accept or cancel that word.
-        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') {
           // Prevents the same key press from also clicking the button that gets the focus now. That would open the
           // field again.

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isCommandWithLetter } from '../isCommandWithLetter'
 import { isDialogOpen } from '../isDialogOpen'
 
 interface SelectionKeys {
@@ -25,7 +26,7 @@ export function useSelectAllAndClearShortcuts(options: SelectionKeys): void {
       const isTyping = event.target instanceof Element && event.target.closest(textFields)
       if (isOff || event.defaultPrevented || isTyping || isDialogOpen()) return
       if (event.key === 'Escape') clearSelection()
-      if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey)) return
+      if (!isCommandWithLetter(event, 'a')) return
       // Prevents the browser from selecting the text of the page.
       event.preventDefault()
       selectAll()

@@ -6,6 +6,7 @@ import { POPULAR_ITEMS } from '../../browse/suggestions/popularArtists'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
 import { IconButton } from '../../parts/IconButton'
+import { isCommandWithLetter } from '../../parts/isCommandWithLetter'
 import { isDialogOpen } from '../../parts/isDialogOpen'
 import { systemWords } from '../../../shared/systemWords'
 import { useGo } from '../../window/history/navigation'
@@ -67,8 +68,6 @@ export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    // While the user composes a Japanese or Chinese word, Enter and the arrow keys belong to the input method.
-    if (event.nativeEvent.isComposing) return
     const { length } = isOpen ? items : []
     const active = isOpen ? items[activeIndex] : undefined
     if (event.key === 'Enter') {
@@ -151,14 +150,14 @@ export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
 function useSearchKeys(box: RefObject<HTMLInputElement | null>, close: () => void) {
   useEffect(() => {
     const onKey = (event: globalThis.KeyboardEvent) => {
-      if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
+      if (isCommandWithLetter(event, 'k')) {
         event.preventDefault()
         // While a dialog is open, the shortcut does nothing, so that the focus stays in the dialog.
         if (isDialogOpen()) return
         box.current?.focus()
         // Selects the text of the last search, so that typing replaces it.
         box.current?.select()
-      } else if (event.key === 'Escape' && !event.isComposing) {
+      } else if (event.key === 'Escape') {
         box.current?.blur()
         close()
       }

@@ -7,6 +7,7 @@ import {
   createThumbnailLoader,
 } from './fileElements'
 import { FileSelection, type ModifierKeys } from './fileSelection'
+import { matchesAccelerator } from './keyboardShortcuts'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { drawMessageBox } from './messageBox'
 import { isMac, shortcutLabel } from './menu'
@@ -327,7 +328,7 @@ class FileDialog {
     } else if (key === 'Backspace') {
       const parent = this.folder.trail.at(-2)
       if (parent) void this.goTo(parent.path)
-    } else if (key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey) && this.look.multiple) {
+    } else if (this.look.multiple && matchesAccelerator(event, 'CmdOrCtrl+A')) {
       this.selection.chooseAllFiles()
       this.refresh()
     } else if (key.length === 1 && !event.ctrlKey && !event.metaKey) {

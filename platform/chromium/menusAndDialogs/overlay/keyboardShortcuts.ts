@@ -41,12 +41,15 @@ const allItems = (items: DrawnItem[]): DrawnItem[] =>
   items.flatMap((item) => [item, ...allItems(item.submenu ?? [])])
 
 /** Whether a key press matches a menu item's accelerator, such as "CmdOrCtrl+Shift+I". */
-function matchesAccelerator(event: KeyboardEvent, accelerator: string): boolean {
+export function matchesAccelerator(event: KeyboardEvent, accelerator: string): boolean {
   const parts = accelerator.toLowerCase().split('+')
-  const key = accelerator.endsWith('+') ? '+' : parts.at(-1)
+  const key = accelerator.endsWith('+') ? '+' : parts.at(-1)!
+  // On a keyboard for another script, such as Arabic, `event.key` is a letter of that script. As the browser does for
+  // its own shortcuts, this then compares the code of the Latin letter.
+  const letterCode = /^[a-z]$/.test(key) ? key.toUpperCase().charCodeAt(0) : null
   const command = parts.includes('cmdorctrl')
   return (
-    event.key.toLowerCase() === key &&
+    (event.key.toLowerCase() === key || event.keyCode === letterCode) &&
     event.ctrlKey === (command && !isMac) &&
     event.metaKey === (command && isMac) &&
     event.shiftKey === parts.includes('shift') &&

@@ -209,7 +209,7 @@ function PresetNameField({
         onEnd(key === 'Escape' ? null : event.currentTarget.value, key !== null)
       }}
       onKeyDown={(event) => {
-        if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
         event.preventDefault()
         endingKey.current = event.key
         event.currentTarget.blur()
