@@ -149,6 +149,28 @@ it('a picture that an automation sends appears complete on the open screen, alth
   }
 })
 
+it('a finger opens the TV that it touches, and only the next touch presses the star that has appeared there', async () => {
+  const { page } = orvella
+  const browser = await page.context().newCDPSession(page)
+  const star = page.getByRole('navigation').getByLabel(/Studio (the|as) primary TV/)
+  const touchStar = async () => {
+    const { x, y, width, height } = (await star.boundingBox())!
+    const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+  await page.getByRole('link', { name: 'Salon' }).click()
+  await page.mouse.move(700, 10)
+  await touchStar()
+  await page.getByRole('button', { name: 'Open settings for Studio' }).waitFor()
+  expect(await star.getAttribute('aria-pressed')).toBe('false')
+  // After this time, the next touch isn't the second half of a double-click.
+  await setTimeout(1000)
+  await touchStar()
+  await eventually(async () => expect(await star.getAttribute('aria-pressed')).toBe('true'))
+  await browser.detach()
+})
+
 it('Enter saves the new name of a TV and closes the text field', async () => {
   const { page } = orvella
   await page.getByRole('link', { name: 'Salon' }).click()

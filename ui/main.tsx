@@ -5,12 +5,14 @@ import { AppRoot } from './shell/AppRoot'
 import { appStore } from './appStore'
 import { copyOldSettingsToHost } from './store/copyOldSettingsToHost'
 import { answerHostRequests } from './shell/hostRequests'
+import { ignoreFirstTouchOfInvisibleButtons } from './window/ignoreFirstTouchOfInvisibleButtons'
 import { ignoreKeysOfInputMethods } from './window/ignoreKeysOfInputMethods'
 import { ignoreStrayDoubleClicks } from './window/ignoreStrayDoubleClicks'
 
 answerHostRequests()
 ignoreStrayDoubleClicks()
 ignoreKeysOfInputMethods()
+ignoreFirstTouchOfInvisibleButtons()
 const restored = sessionStore.restore()
 if (!['in-sync', 'empty'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)

@@ -1,0 +1,27 @@
+/**
+ * Makes a finger touch what is below an invisible button, such as the picture that the button is on. Many buttons only
+ * appear while the pointer is over a picture or a row. A finger doesn't hover first, so it would press "Remove" or "Make
+ * Primary" before the user has seen the button. The first touch shows the button, and the next one presses it.
+ */
+export function ignoreFirstTouchOfInvisibleButtons(): void {
+  let last: HTMLElement | null = null
+  const restore = () => last?.style.removeProperty('pointer-events')
+  const onPress = ({ pointerType, target }: PointerEvent) => {
+    restore()
+    const touched = pointerType === 'touch' && target instanceof Element ? findInvisibleGroup(target) : null
+    // Browsers look for the touched element again when the finger is lifted, and don't find this one then. The second
+    // touch always counts, because some browsers hide the button again if the mouse pointer is elsewhere.
+    if (touched !== last) touched?.style.setProperty('pointer-events', 'none')
+    last = touched
+  }
+  window.addEventListener('pointerdown', onPress, true)
+  for (const end of ['click', 'contextmenu', 'pointercancel'] as const)
+    window.addEventListener(end, restore, true)
+}
+
+/** Returns the invisible element that has the touched button, and maybe others. Null if the button is visible. */
+function findInvisibleGroup(touched: Element): HTMLElement | null {
+  let group: HTMLElement | null = touched.closest('button')
+  while (group && getComputedStyle(group).opacity !== '0') group = group.parentElement
+  return group
+}
