@@ -8,7 +8,12 @@
 export * from './frameMatting/panelSize'
 export * from './frameMatting/color'
 export * from './frameMatting/mat'
-export { computeCoverCropPct, normalizeCropPct, resolveCropPctToPixels } from './frameMatting/crop'
+export {
+  computeCoverCropPct,
+  cropWithin,
+  normalizeCropPct,
+  resolveCropPctToPixels,
+} from './frameMatting/crop'
 export type { CropData, CropPct } from './frameMatting/crop'
 export * from './frameMatting/artworkRecipe'
 export * from './frameMatting/matDetail'

@@ -15,6 +15,7 @@ import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type { FramedFile } from '../../shared/bridge/pictures'
 import {
   computeCoverCropPct,
+  cropWithin,
   getTargetDimensions,
   resolveCropPctToPixels,
   type ArtworkRecipe,
@@ -244,14 +245,3 @@ export class PanelFiles {
     return pictures.downloadOriginal(collagePhotoDownloadUrl(address, accountServer)!, tempDir)
   }
 }
-
-/** Converts a crop of a part of a picture to a crop of the whole picture. Without a crop, returns the whole part. */
-const cropWithin = (part: CropPct, crop: CropPct | null | undefined): CropPct =>
-  crop
-    ? {
-        xPct: part.xPct + crop.xPct * part.widthPct,
-        yPct: part.yPct + crop.yPct * part.heightPct,
-        widthPct: crop.widthPct * part.widthPct,
-        heightPct: crop.heightPct * part.heightPct,
-      }
-    : part

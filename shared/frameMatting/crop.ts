@@ -75,6 +75,17 @@ export function computeCoverCropPct(
   return { xPct: 0, yPct: (1 - heightPct) / 2, widthPct: 1, heightPct }
 }
 
+/** Converts a crop of a part of a picture to a crop of the whole picture. Without a crop, returns the whole part. */
+export const cropWithin = (part: CropPct, crop: CropPct | null | undefined): CropPct =>
+  crop
+    ? {
+        xPct: part.xPct + crop.xPct * part.widthPct,
+        yPct: part.yPct + crop.yPct * part.heightPct,
+        widthPct: crop.widthPct * part.widthPct,
+        heightPct: crop.heightPct * part.heightPct,
+      }
+    : part
+
 /**
  * Converts a crop to whole pixels. The result is at least one pixel wide and high, and lies inside the picture. Null if
  * the crop or the picture's size is invalid.

@@ -278,3 +278,33 @@ test('the user’s choices stay if the parent component passes equal but new obj
     matForAll: false,
   })
 })
+
+test.each([
+  [
+    'without the mat for a TV that hangs the other way',
+    'portrait',
+    { xPct: 0.2, yPct: 0.1, widthPct: 0.6, heightPct: 0.8 },
+  ],
+  ['as it was saved for other TVs', 'landscape', { xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 }],
+] as const)('a photo that was saved in a mat is opened %s', async (_, forcedOrientation, available) => {
+  installHost()
+  const pictureArea = { xPct: 0.2, yPct: 0.1, widthPct: 0.6, heightPct: 0.8 }
+  const urls = { regular: 'local-file://%2Flibrary%2F1.jpg' }
+  const image = {
+    ...artworkFromRecord({ id: 12, isLocal: true, localPath: '/library/1.jpg', urls }),
+    pictureArea,
+  }
+  const onApply = vi.fn<CropOnlyProps['onApply']>()
+  open({ image, forcedOrientation, onApply })
+  const crop = async () => {
+    await press('Done')
+    return onApply.mock.lastCall![0].cropPct!
+  }
+  await press('Whole')
+  await waitFor(async () => expect(await crop()).toEqual(available))
+  await press('Fill')
+  const { xPct, yPct, widthPct, heightPct } = await crop()
+  expect(widthPct * heightPct).toBeLessThan(available.widthPct * available.heightPct)
+  expect(xPct).toBeGreaterThanOrEqual(available.xPct)
+  expect(yPct).toBeGreaterThanOrEqual(available.yPct)
+})

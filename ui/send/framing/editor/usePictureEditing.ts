@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
+import { cropWithin, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
 import type { ArtworkBackground, CropPct, MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import type { ImageAdjustment } from '../adjustment'
 import {
@@ -47,8 +47,8 @@ function open(opened: EditedPicture, key: string, previous: CropChoices | null):
 
 /** The state of the crop dialog: the picture, the user's choices, and the actions that change them. */
 export function usePictureEditing({ image, orientationMode, initialAdjustment }: EditedPicture) {
-  const preview = usePicturePreview(image)
-  const { size } = preview
+  const preview = usePicturePreview(image, orientationMode)
+  const { size, part } = preview
   // This is a string, so that it is compared by value. A parent may pass equal but new objects at each render, and
   // these must not reset the user's choices.
   const key = JSON.stringify([image.id, initialAdjustment])
@@ -91,7 +91,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   const artAspect = shapeAspect(shape, context)
   const cropPct = cropPctForShape(shape, { ...context, framing })
 
-  const source = image.width && image.height ? image : image.localPath ? size : null
+  const source = !part && image.width && image.height ? image : image.localPath ? size : null
   const sharpness = estimateOutputSharpness(
     isDrawing ? null : cropPct,
     source?.width,
@@ -135,13 +135,14 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     toAdjustment(): ImageAdjustment {
       const { customPct } = acceptDrawnCrop(choices)
       const custom = shape === 'custom' ? customPct : null
+      const chosen = custom ?? cropPct ?? FULL_CROP
       return {
         shape,
         framing,
         customPct: custom,
         matSettings,
         background,
-        cropPct: custom ?? cropPct ?? FULL_CROP,
+        cropPct: part ? cropWithin(part, chosen) : chosen,
         orientationMode,
       }
     },

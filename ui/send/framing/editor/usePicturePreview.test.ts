@@ -66,7 +66,7 @@ test.each([
   installTestBridge(
     createFakeBridge({ image: { getDimensions: () => ({ width: 4, height: 3, needsCopy }) } }).bridge,
   )
-  const { result } = renderHook(() => usePicturePreview(image))
+  const { result } = renderHook(() => usePicturePreview(image, 'landscape'))
   await waitFor(() => expect(result.current).toMatchObject(shown))
 })
 
@@ -80,11 +80,11 @@ test('an artwork of which no picture can be loaded is reported, until another on
       }
     },
   )
-  const { result, rerender } = renderHook(usePicturePreview, {
+  const { result, rerender } = renderHook((image: Artwork) => usePicturePreview(image, 'landscape'), {
     initialProps: artworkFromRecord({
       id: 2,
       urls: { regular: 'lost.jpg', thumb: 'lost-small.jpg' },
-    }) as Artwork,
+    }),
   })
   await waitFor(() => expect(result.current).toMatchObject({ hasFailed: true, size: null }))
   rerender(artworkFromRecord({ id: 3, urls: { regular: 'lost.jpg', thumb: 'small.jpg' } }))

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Artwork } from '../../../../shared/artwork'
-import type { Size } from '../../../../shared/bridge/pictures'
+import type { CropPct, Orientation, Size } from '../../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../../shared/pictureUrls/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
@@ -14,6 +14,8 @@ export interface PicturePreview {
   smallSrc: string | null
   /** The size of the large picture, or of the small one until the large one has loaded. */
   size: Size | null
+  /** The part of the picture's file that is shown. Null if the whole file is shown. */
+  part: CropPct | null
   /** True if neither picture could be loaded. */
   hasFailed: boolean
 }
@@ -22,32 +24,47 @@ interface Loaded {
   id: Artwork['id']
   src: string
   size: Size
+  part: CropPct | null
 }
 
 const copyWidth = 1920
+/** The width of a panel file. A part of it isn't made smaller, so that its size tells how sharp it will look. */
+const panelFileWidth = 3840
 
 /**
  * Loads a small and a large picture for the crop dialog. Art from a catalogue is shown whole, without its earlier crop
- * and mat, and a file of the library as it was saved. If `image` changes, pictures that are still loading for the old
- * one are ignored.
+ * and mat, and a file of the library as it was saved. But if that file has a mat for the other orientation, only the
+ * picture inside the mat is shown: parts of the mat would be cut off. If `image` changes, pictures that are still
+ * loading for the old one are ignored.
  */
-export function usePicturePreview(image: Artwork): PicturePreview {
+export function usePicturePreview(image: Artwork, orientationMode: Orientation): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
   const [large, setLarge] = useState<Loaded | null>(null)
   const [hasFailed, setFailed] = useState(false)
   const { id } = image
   const filePath = image.localPath || null
-  const smallSrc = isOnlyThumbnailFramed(image) ? null : thumbnailSrcAvoidingProxy(image)
+  // This is a string, so that the effect compares it by value.
+  const areaKey = filePath && image.pictureArea ? JSON.stringify(image.pictureArea) : null
+  const turnsTo = areaKey && orientationMode
+  const smallSrc = areaKey || isOnlyThumbnailFramed(image) ? null : thumbnailSrcAvoidingProxy(image)
   const largeSrc = largePictureSrc(image)
 
   useEffect(() => {
     let isCurrent = true
-    const show = async (src: string | null, set: (loaded: Loaded) => void) => {
+    const show = async (src: string | null, set: (loaded: Loaded) => void, part: CropPct | null = null) => {
       const size = src === null ? null : await measurePicture(src)
-      if (isCurrent && src !== null && size) set({ id, src, size })
+      if (isCurrent && src !== null && size) set({ id, src, size, part })
       return size !== null
     }
-    const showLarge = async () => show((filePath && (await copyToShow(filePath))) || largeSrc, setLarge)
+    const showLarge = async () => {
+      const file = filePath && (await hostBridge.image.getDimensions(filePath).catch(() => null))
+      if (file && areaKey && file.height > file.width !== (turnsTo === 'portrait')) {
+        const part = JSON.parse(areaKey) as CropPct
+        return show(smallCopyAddress(filePath, panelFileWidth, part), setLarge, part)
+      }
+      // Browsers would show some files wrongly, so the host makes a copy of them.
+      return show(file && file.needsCopy ? smallCopyAddress(filePath, copyWidth) : largeSrc, setLarge)
+    }
     const load = async () => {
       setFailed(false)
       const separateSmallSrc = smallSrc === localFileUrl(filePath) ? null : smallSrc
@@ -58,7 +75,7 @@ export function usePicturePreview(image: Artwork): PicturePreview {
     return () => {
       isCurrent = false
     }
-  }, [id, filePath, smallSrc, largeSrc])
+  }, [id, filePath, smallSrc, largeSrc, areaKey, turnsTo])
 
   const shownLarge = large?.id === id ? large : null
   const shownSmall = small?.id === id ? small : null
@@ -66,16 +83,7 @@ export function usePicturePreview(image: Artwork): PicturePreview {
     src: shownLarge?.src ?? null,
     smallSrc: shownSmall?.src ?? null,
     size: shownLarge?.size ?? shownSmall?.size ?? null,
+    part: shownLarge?.part ?? null,
     hasFailed,
   }
 }
-
-/**
- * The address of a copy that the host makes of a picture file, if browsers would show the file itself wrongly. Null for
- * all other files, and if the file can't be read.
- */
-const copyToShow = (filePath: string): Promise<string | null> =>
-  hostBridge.image.getDimensions(filePath).then(
-    ({ needsCopy }) => (needsCopy ? smallCopyAddress(filePath, copyWidth) : null),
-    () => null,
-  )
