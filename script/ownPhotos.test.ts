@@ -161,6 +161,36 @@ it('dropped photos and those in a dropped folder are saved in the mats in which 
   saved.forEach((edge, side) => expect(Math.abs(edge - seen[side]!)).toBeLessThanOrEqual(2))
 })
 
+it('two fingers on a touch screen zoom a photo, and the part between them stays there', async () => {
+  const { page } = orvella
+  await drop([await photo('beach.jpg', 3000, 2000)])
+  await press('Adjust beach.jpg')
+  await page.getByText('Square', { exact: true }).click()
+  const opening = page.getByLabel('Picture, move it with the arrow keys')
+  const { x, y, width, height } = (await opening.boundingBox())!
+  const middle = { x: x + width / 2, y: y + height / 2 }
+  /** The photo's width, and the part of it (0 to 1) that is between the fingers. */
+  const look = async () => {
+    const shown = (await opening.locator('img').first().boundingBox())!
+    return { width: shown.width, part: (middle.x - shown.x) / shown.width }
+  }
+  const before = await look()
+
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) => {
+    const touchPoints = places.map((place, id) => ({ id, x: middle.x + place, y: middle.y }))
+    return browser.send('Input.dispatchTouchEvent', { type, touchPoints })
+  }
+  await touch('touchStart', -50, 50)
+  for (const way of [60, 80, 100]) await touch('touchMove', -way, way)
+  await touch('touchEnd')
+  await browser.detach()
+  await eventually(async () => expect((await look()).width / before.width).toBeCloseTo(2, 1))
+  expect((await look()).part).toBeCloseTo(before.part, 1)
+  await press('Cancel')
+  await press('Close')
+})
+
 it('a collection is synced to a TV, and a second sync sends nothing', async () => {
   const { page, home } = orvella
   const { gallery } = home.tvs[0]!

@@ -4,7 +4,7 @@ import { smallCopyAddress } from '../../parts/loadableAddress'
 import { useTakeFocusOfReplacedElement } from '../../parts/hooks/useTakeFocusOfReplacedElement'
 import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/cropShapes'
 import { placePictureBehindCrop } from '../../send/framing/cssPlacement'
-import { useWheelZoom } from '../../send/framing/useWheelZoom'
+import { useWheelAndPinchZoom } from '../../send/framing/useWheelAndPinchZoom'
 import { ZoomControl } from '../../send/framing/ZoomControl'
 import { TvShapedStage } from '../studio/TvShapedStage'
 import { panFraming, tvAspectRatio, zoomFramingAt } from './framingGeometry'
@@ -59,7 +59,7 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
     onFraming((framing) => panFraming(photo, aspectRatio, framing, dx, dy))
   const zoomBy = (factor: number, point?: { x: number; y: number }) =>
     onFraming((framing) => zoomFramingAt(photo, aspectRatio, framing, factor, point))
-  useWheelZoom(slot, rect !== null, zoomBy)
+  useWheelAndPinchZoom(slot, rect !== null, zoomBy)
   if (!rect) return null
 
   const release = () => (last.current = null)

@@ -6,7 +6,7 @@ import {
   MAX_FRAMING_ZOOM,
   type Framing,
 } from '../../send/framing/cropShapes'
-import type { Point } from '../../send/framing/useWheelZoom'
+import type { Point } from '../../send/framing/useWheelAndPinchZoom'
 
 /** The TV's aspect ratio, width divided by height. */
 export const tvAspectRatio = (orientation: Orientation): number =>

@@ -22,7 +22,7 @@ import type { CropRect } from './cropShapes'
 import { matDepthCss, outerBoxShadow, innerBoxShadow } from './mat/matDepthCss'
 import { toPercentages, placePictureBehindCrop } from './cssPlacement'
 import { useElementSize } from '../../parts/hooks/useElementSize'
-import { useWheelZoom } from './useWheelZoom'
+import { useWheelAndPinchZoom } from './useWheelAndPinchZoom'
 import styles from './TvPreview.module.css'
 
 interface TvPreviewProps {
@@ -96,7 +96,7 @@ export function TvPreview({
     () => box && placeScreen(box, getTargetDimensions(orientationMode), variant, inset, bottomInset),
     [box, orientationMode, variant, inset, bottomInset],
   )
-  useWheelZoom(opening, interactive && screen !== null, onZoom)
+  useWheelAndPinchZoom(opening, interactive && screen !== null, onZoom)
 
   const scale = screen ? screen.width / panel.width : 0
   const detail = model.detail && scaleMatDetail(model.detail, scale)
