@@ -12,8 +12,10 @@ import { isTvRefusal } from '../tvRefusals'
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null
   artmodeSettings: 'new' | 'legacy' | null
-  /** Settings that an older TV has refused or not answered. They aren't requested again. */
+  /** Settings that an older TV has refused or never answered. They aren't requested again. */
   skippedSettings: Set<string>
+  /** Settings that an older TV has answered. If it is silent later, it is only busy, for example with a picture. */
+  answeredSettings: Set<string>
 }
 
 export interface ArtCapabilityContext {
@@ -48,13 +50,15 @@ export const createEmptyArtCapabilities = (): ArtCapabilities => ({
   slideshow: null,
   artmodeSettings: null,
   skippedSettings: new Set(),
+  answeredSettings: new Set(),
 })
 
-/** The whole record with an array in place of the `Set`, because error reports are JSON. */
-export const summarizeArtCapabilities = (capabilities: ArtCapabilities) => ({
-  ...capabilities,
-  skippedSettings: [...capabilities.skippedSettings],
-})
+/** For error reports. They are JSON, so this has an array in place of the `Set`. */
+export const summarizeArtCapabilities = ({
+  slideshow,
+  artmodeSettings,
+  skippedSettings,
+}: ArtCapabilities) => ({ slideshow, artmodeSettings, skippedSettings: [...skippedSettings] })
 
 /** Returns `{ supported: false }` if the TV has no slideshow. */
 export async function getSlideshowStatus(context: ArtCapabilityContext): Promise<SlideshowStatus | NoAnswer> {
@@ -110,7 +114,7 @@ export async function setSlideshowStatus(
   }
 }
 
-/** The answer lacks settings that an older TV has once refused or not answered on this connection. */
+/** The answer lacks settings that an older TV has refused or never answered on this connection. */
 export async function getArtmodeSettings(
   context: ArtCapabilityContext & { settingName?: string },
 ): Promise<ArtmodeSettings | NoAnswer> {
@@ -129,32 +133,41 @@ export async function getArtmodeSettings(
     }
   }
   const data = await getLegacySettings(context)
+  if (!data) return null
   if (data.length > 0) capabilities.artmodeSettings = 'legacy'
   else if (refusal) throw refusal
   return { data, legacy: true }
 }
 
-/** Reads the settings at the same time, so that several unanswered requests take only one timeout. */
+/**
+ * Reads the settings at the same time, so that several unanswered requests take only one timeout. Null if the TV is too
+ * busy to answer.
+ */
 async function getLegacySettings(context: ArtCapabilityContext & { settingName?: string }) {
   const { capabilities, settingName } = context
   const wanted = LEGACY_SETTINGS.filter(
     ({ item }) => !capabilities.skippedSettings.has(item) && (!settingName || item === settingName),
   )
+  let isBusy = false
   const read = await Promise.all(
     wanted.map(async ({ item, request }) => {
       const answer = await ask(context, request, {}, [request], legacyTimeout(context)).catch(
         (error: unknown) => {
           if (!isTvRefusal(error)) throw error
-          return null
+          return {} as TvAnswer
         },
       )
       const value = answer?.value ?? answer?.status
-      if (value != null) return [{ item, value: String(value) }]
-      capabilities.skippedSettings.add(item)
+      if (value != null) {
+        capabilities.answeredSettings.add(item)
+        return [{ item, value: String(value) }]
+      }
+      if (!answer && capabilities.answeredSettings.has(item)) isBusy = true
+      else capabilities.skippedSettings.add(item)
       return []
     }),
   )
-  return read.flat()
+  return isBusy ? null : read.flat()
 }
 
 const legacyTimeout = (context: ArtCapabilityContext) => context.legacyTimeoutMs ?? LEGACY_PROBE_TIMEOUT_MS

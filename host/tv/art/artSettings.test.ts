@@ -61,6 +61,20 @@ test('an older TV gets the requests of older TVs, and each refused one only once
   ])
 })
 
+test('an older TV that was too busy to answer still tells all its settings later', async () => {
+  const { connection, tv } = await pair({ kind: 'frame-2021' }, { legacyAnswer: 500 })
+  await eventually(() => expect(connection.settings.whenConnected?.artmodeSettings?.data).toHaveLength(5))
+  const { answers } = tv.behaviour
+  const unanswered = ['get_brightness', 'get_color_temperature'].map((name) => [name, { silent: true }])
+  tv.behaviour.answers = { ...answers, ...Object.fromEntries(unanswered) }
+  expect(await connection.settings.getArtmodeSettings()).toBeNull()
+  tv.behaviour.answers = answers
+  tv.art.settings.brightness = '2'
+  const settings = await connection.settings.getArtmodeSettings()
+  expect(settings?.data).toHaveLength(5)
+  expect(settings?.data).toContainEqual({ item: 'brightness', value: '2' })
+})
+
 test('a missing answer and a refused value don’t lead to the requests of older TVs', async () => {
   const { connection, limits, tv } = await pair(
     {

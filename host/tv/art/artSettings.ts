@@ -88,7 +88,7 @@ export class ArtSettings {
     return stringOrNull(status?.category_id)
   }
 
-  /** Without `settingName`, reads all settings. Those that an older TV has once refused or not answered are missing. */
+  /** Without `settingName`, reads all settings. Those that an older TV has refused or never answered are missing. */
   getArtmodeSettings(settingName?: string): Promise<ArtmodeSettings | NoAnswer> {
     return getArtmodeSettings({ ...this.artCapabilityContext(), settingName })
   }
