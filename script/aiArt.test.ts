@@ -174,6 +174,20 @@ it('a user who leaves the screen during a painting and comes back sees it, and c
   expect(art().paintings).toHaveLength(before + 1)
 })
 
+it('after downloading a painting, the user can open the folder with its file', async () => {
+  const { page, desktop } = orvella
+  const shown = vi.spyOn(desktop, 'showItemInFolder').mockReturnValue()
+  await goTo('AI Art')
+  const tile = page.locator('[data-zoom-item]').first()
+  await tile.hover()
+  await tile.getByRole('button', { name: 'Download' }).click()
+  await says('Saved to your Orvella folder')
+  await press('Show in Folder')
+  await eventually(() => expect(shown).toHaveBeenCalled())
+  const { width, height } = art().paintings[0]!
+  expect(await sharp(shown.mock.calls[0]![0]).metadata()).toMatchObject({ width, height })
+})
+
 it('a collection keeps a painting that is deleted from AI Art', async () => {
   const { page, account } = orvella
   account.behaviour.painting.outcome = 'fine'

@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
+import { MessageButtons } from '../parts/MessageButtons'
 import type { AccountUser } from '../window/account/accountUser'
-import styles from './showSessionEndedMessage.module.css'
 
 /**
  * The name of the event that makes the window open the sign-in screen. The "Sign In" button in the message of
@@ -17,14 +17,14 @@ export function showSessionEndedMessage({ email }: AccountUser, onSignOut: () =>
         Your account has ended the session. Sign in again{email ? ` as ${email}` : ''} to see your
         collections.
       </p>
-      <div className={styles.buttons}>
+      <MessageButtons>
         <Button small variant="quiet" onClick={onSignOut}>
           Sign Out
         </Button>
         <Button small variant="primary" onClick={() => window.dispatchEvent(new Event(signInWantedEvent))}>
           Sign In
         </Button>
-      </div>
+      </MessageButtons>
     </>,
     { id: 'session-ended', duration: Infinity },
   )
