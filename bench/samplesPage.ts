@@ -48,9 +48,15 @@ export async function openSamplesPage({ tiles = 200, width = 1400, height = 900,
     showTile: (id: string) =>
       page.evaluate(async (selector) => {
         const area = document.querySelector('.main-content')!
-        if (!document.querySelector(selector)) document.querySelector('[data-zoom-grid]')!.scrollIntoView()
+        const grid = document.querySelector('[data-zoom-grid]')!
+        const isAtEnd = () => area.scrollTop + area.clientHeight >= area.scrollHeight - 1
+        let isBegun = false
         while (!document.querySelector(selector)) {
-          area.scrollTop += area.clientHeight
+          // On a busy machine, the grid may draw a part of the list only after that part has been scrolled away. So the
+          // search begins again if it reaches the end.
+          if (isBegun && !isAtEnd()) area.scrollTop += area.clientHeight
+          else grid.scrollIntoView()
+          isBegun = true
           await new Promise(requestAnimationFrame)
         }
         document.querySelector(selector)!.scrollIntoView({ block: 'center' })
