@@ -11,8 +11,8 @@ interface DownloadOptions {
 }
 
 /**
- * Downloads an update into the file `path`. Rejects unless its size and hash are those in the feed. The caller must
- * then delete the file.
+ * Downloads an update into the file `path`. Rejects unless its size and hash are those in the feed. If it
+ * rejects, the caller must delete the file.
  */
 export async function downloadUpdateToFile(
   file: UpdateFile,

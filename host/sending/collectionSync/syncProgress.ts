@@ -72,7 +72,10 @@ export class SyncProgress {
     await this.storeOrEndSync({ items: { [record.syncItemId]: record } })
   }
 
-  /** Subtracts a picture from the totals, because it was removed from the collection during the sync. */
+  /**
+   * Subtracts a picture from the totals, because it was removed from the collection during the sync. Like all methods
+   * named "…OrEndSync", it throws an error that ends the sync if the whole collection was deleted.
+   */
   async subtractRemovedPictureOrEndSync(): Promise<void> {
     this.counts.totalItems -= 1
     this.counts.uploadTotalItems -= 1
@@ -96,7 +99,10 @@ export class SyncProgress {
     return this.endAs('failed', [...this.errors].slice(0, 3).join('; ') || 'Some files failed to upload')
   }
 
-  /** Like `end`, for a sync that can be resumed. The state is `cancelled` if no plan was stored yet. */
+  /**
+   * Stores that the sync has stopped before its end, and tells the window. The state is then `interrupted`, so that the
+   * user can resume the sync, or `cancelled` if no plan was stored yet or the collection was deleted.
+   */
   endEarly(reason: EndReason): Promise<TvSyncStatus | CancelledSync> {
     return this.endAs('interrupted', this.textOf(reason))
   }

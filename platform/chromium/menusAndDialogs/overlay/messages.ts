@@ -51,8 +51,8 @@ export type ToOverlay =
   | { type: 'withdraw'; id: number }
   | { type: 'reply'; id: number; value: unknown }
   /**
-   * Orvella has closed the window, but its page is still open in the user's own browser. This page must now show
-   * another window of Orvella.
+   * Orvella can't close tabs in the user's own browser. So if the window of this tab was closed, the tab must show the
+   * newest window instead.
    */
   | { type: 'move' }
 
