@@ -10,7 +10,6 @@ import { Row } from '../parts/Row'
 import { Segments } from '../parts/Segments'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
-import { useIgnoreDoubleClickAfterChange } from '../parts/hooks/useIgnoreDoubleClickAfterChange'
 import { useStoreState } from '../appStore'
 import { macPermissionHint } from '../tv/adding/macPermissionHint'
 import { useAddTv, type AddingTv } from '../tv/adding/useAddTv'
@@ -166,8 +165,6 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: AddingTv }) {
 
 function NamingView({ naming }: { naming: NonNullable<AddingTv['naming']> }) {
   const { tv } = naming
-  // "Continue" appears in the place of "Add TV". A double-click on "Add TV" must not press "Continue", too.
-  useIgnoreDoubleClickAfterChange()
   return (
     <Step
       title="Name Your TV"

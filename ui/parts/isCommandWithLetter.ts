@@ -1,6 +1,6 @@
 /**
- * Whether the user has pressed Ctrl (on macOS ⌘) together with this lower-case letter. On a keyboard for another script,
- * such as Arabic, `key` is a letter of that script, but `keyCode` is that of the Latin letter.
+ * Whether the user has pressed Ctrl or ⌘ together with this lower-case letter. On a keyboard for another script, such as
+ * Arabic, `key` is a letter of that script, but `keyCode` is that of the Latin letter.
  */
 export const isCommandWithLetter = (event: KeyboardEvent, letter: string): boolean =>
   (event.ctrlKey || event.metaKey) &&

@@ -7,7 +7,7 @@ import { useEffect } from 'react'
  * Pass a new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are
  * visible.
  */
-export function useIgnoreDoubleClickAfterChange(visibleControlsKey: unknown = true): void {
+export function useIgnoreDoubleClickAfterChange(visibleControlsKey: unknown): void {
   useEffect(() => {
     if (visibleControlsKey === false) return
     ignoreRestOfDoubleClick()

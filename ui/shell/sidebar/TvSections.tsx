@@ -122,8 +122,7 @@ function PrimaryStar({ tvKey, name }: { tvKey: TvKey | null; name: string }) {
       pressed={isPrimary}
       icon={<Star />}
       className={styles.star}
-      // Ignores the second click of a double-click. The first click may have moved the row, so the second one could hit
-      // the star of another TV.
+      // Ignores the second click of a double-click, which would undo the first one.
       onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : tvKey)}
     />
   )

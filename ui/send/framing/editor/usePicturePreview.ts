@@ -45,7 +45,8 @@ export function usePicturePreview(image: Artwork, orientationMode: Orientation):
   const filePath = image.localPath || null
   // This is a string, so that the effect compares it by value.
   const areaKey = filePath && image.pictureArea ? JSON.stringify(image.pictureArea) : null
-  const turnsTo = areaKey && orientationMode
+  // Null for pictures without a mat, so that they aren't loaded again for another orientation.
+  const orientation = areaKey && orientationMode
   const smallSrc = areaKey || isOnlyThumbnailFramed(image) ? null : thumbnailSrcAvoidingProxy(image)
   const largeSrc = largePictureSrc(image)
 
@@ -58,7 +59,7 @@ export function usePicturePreview(image: Artwork, orientationMode: Orientation):
     }
     const showLarge = async () => {
       const file = filePath && (await hostBridge.image.getDimensions(filePath).catch(() => null))
-      if (file && areaKey && file.height > file.width !== (turnsTo === 'portrait')) {
+      if (file && areaKey && file.height > file.width !== (orientation === 'portrait')) {
         const part = JSON.parse(areaKey) as CropPct
         return show(smallCopyAddress(filePath, panelFileWidth, part), setLarge, part)
       }
@@ -75,7 +76,7 @@ export function usePicturePreview(image: Artwork, orientationMode: Orientation):
     return () => {
       isCurrent = false
     }
-  }, [id, filePath, smallSrc, largeSrc, areaKey, turnsTo])
+  }, [id, filePath, smallSrc, largeSrc, areaKey, orientation])
 
   const shownLarge = large?.id === id ? large : null
   const shownSmall = small?.id === id ? small : null
