@@ -225,8 +225,8 @@ export class BrowserProcess {
   }
 
   /**
-   * If the browser has no page any more, waits a moment for its end. When the user quits the browser, or the system does
-   * it at shutdown, some browsers first close their pages, as if the user had only closed the window.
+   * If the browser has no page any more, waits a moment for its end. When the user quits a browser on a Mac, or the
+   * system does it at shutdown, the browser first closes its pages, as if the user had only closed the window.
    */
   async waitForEndIfWithoutPages(): Promise<void> {
     if (this.tabs.length > 0) return

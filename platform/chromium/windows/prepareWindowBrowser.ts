@@ -54,6 +54,7 @@ export function prepareWindowBrowser(
               flags({ address, headless: false, joins: true }),
             )
         : null,
+    runsWithoutWindows: platform === 'darwin' || display === 'headless',
     lastWindow: lastWindowStore(join(userData, 'windows.json')),
     onStartFailed,
   })

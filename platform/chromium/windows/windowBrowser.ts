@@ -21,6 +21,8 @@ export interface WindowBrowserOptions {
     | null
   /** Opens another window in the running browser. Null for invisible windows, for which a new tab is enough. */
   openAnother: ((address: string) => void) | null
+  /** True on a Mac and for headless browsers. Other browsers end when the user closes their last window. */
+  runsWithoutWindows: boolean
   onOutsideAddress: BrowserEvents['onOutsideAddress']
   lastWindow: { read(): LastWindow | null; write(last: LastWindow): void }
   /** Called when windows may have been hidden or closed. */
@@ -140,7 +142,8 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   private async matchWindows(): Promise<void> {
-    if (!this.windows.some((window) => window.visible)) await this.browser?.waitForEndIfWithoutPages()
+    if (this.options.runsWithoutWindows && !this.windows.some((window) => window.visible))
+      await this.browser?.waitForEndIfWithoutPages()
     const visible = this.windows.filter((window) => window.visible)
     const wanted = visible.length > 0 ? visible : this.windows.filter(({ isPageUnloaded }) => !isPageUnloaded)
     const headless = visible.length === 0
