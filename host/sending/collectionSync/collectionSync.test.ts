@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import type { CollectionSyncRequest, SavedDownload, TvSyncStatus } from '../../../shared/bridge/library'
+import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import { startArtServer } from '../../../simulators/art/artServer'
@@ -202,6 +203,45 @@ test('If a sync deletes the picture on the wall, its new copy or another picture
   await sync({ clearScope: 'all' })
   expect(art.artMode, 'The sync has interrupted a programme').toBe(false)
   expect((await shownFile()).equals(chosen)).toBe(true)
+})
+
+test('A sync that deletes the picture on the wall doesn’t replace a scene that is being sent', async () => {
+  const { sync, ask, heard, desktop, home } = await start({ confirmAfterMs: 500 })
+  const { gallery, pictures } = home.tvs[0]!
+  const localPath = join(desktop.paths.pictures, 'scene.png')
+  await plainPicture(1600, 900, [0, 200, 0]).png().toFile(localPath)
+  const source = { kind: 'local', localPath, recipe: null, title: 'Meadow' }
+  const { id } = (await ask('scenes.save', { name: 'Day', items: [{ tvKey: firstKey, source }] })) as Scene
+  const showing = ask('scenes.show', id)
+  await eventually(() => expect(heard('scenes.onShowProgress')).not.toEqual([]))
+  expect(await sync({ clearScope: 'all' })).toMatchObject({ state: 'completed' })
+  expect(await showing).toMatchObject([{ success: true }])
+  const { dominant } = await sharp(await pictures.originalFile(gallery.find(gallery.current)!)).stats()
+  expect(dominant.g).toBeGreaterThan(150)
+})
+
+test('If a TV doesn’t delete the picture that it shows, a sync leaves this picture on the wall', async () => {
+  const { sync, home } = await start({}, { limits: { artList: 1000 } })
+  const { gallery } = home.tvs[0]!
+  await sync()
+  const shown = gallery.pieces[3]!
+  gallery.current = shown.contentId
+  shown.ignoresDeletion = true
+  expect(await sync({ clearScope: 'collection' })).toMatchObject({ uploadedCount: 4, failedCount: 1 })
+  expect(gallery.current).toBe(shown.contentId)
+})
+
+test('A sync is interrupted if its TV is switched off just before old pieces are deleted', async () => {
+  const { sync, home } = await start({}, { poolLimits: { startUp: 0, reach: 200, silence: 200 } })
+  const tv = home.tvs[0]!
+  const questions = () => tv.receivedRequests('get_current_artwork').length
+  const before = questions()
+  tv.behaviour.answers = { get_current_artwork: { silent: true } }
+  const running = sync({ clearScope: 'all' })
+  await eventually(() => expect(questions()).toBeGreaterThan(before))
+  tv.setPower('off')
+  tv.servers.cutAllConnections()
+  expect(await running).toMatchObject({ state: 'interrupted' })
 })
 
 test('A stopped sync ends after the current picture, and a second collection can’t be synced until then', async () => {

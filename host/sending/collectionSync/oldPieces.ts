@@ -101,6 +101,8 @@ export class OldPieces {
   private async delete(contentIds: readonly string[]): Promise<void> {
     const { tvConnections, pieceActions } = this.services
     const { sync, progress } = this
+    // This asks the TV, which may be switched off meanwhile. So it comes before `reach`, which then ends the sync.
+    await this.shownPiece.noteDeletion(contentIds)
     await tvConnections.reach(sync.tv, null).catch(() => {
       throw new SyncEnded('connection-lost')
     })
@@ -112,7 +114,6 @@ export class OldPieces {
     if (undated.length > 0) {
       await progress.storeOrEndSync({ toClear: { ...this.toClear!, uncertain: [...uncertain, ...undated] } })
     }
-    await this.shownPiece.noteDeletion(contentIds)
     let isRefused = false
     const { deleted, failed } = await pieceActions
       .delete(tvConnections.to(sync.tv), contentIds, pieces)
@@ -133,6 +134,7 @@ export class OldPieces {
     progress.counts.deletedCount += deleted.length
     await progress.storeOrEndSync({ toClear: this.toClear })
     if (failed.length === 0) return
+    this.shownPiece.noteFailedDeletion()
     throw new Error(
       `Couldn't remove ${imageCountText(failed.length)} from ${sync.ids.tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
     )

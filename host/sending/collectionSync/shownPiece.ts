@@ -1,3 +1,4 @@
+import { stringOrNull } from '../../../shared/jsonObject'
 import type { Host } from '../../host'
 import { loggableMessageOf } from '../../storage/toLoggable'
 import type { ClaimTv } from '../../tv/art/artChoices'
@@ -25,8 +26,15 @@ export class ShownPiece {
     // Doesn't ask the TV before each deletion: there may be hundreds, and some TVs answer only after seconds.
     if (this.firstId === undefined) this.firstId = await this.readId()
     if (this.firstId === null || !contentIds.includes(this.firstId)) return
+    const { artChoices, tvConnections } = this.host
+    const claim = artChoices.beginWithoutChoice(tvConnections.keyOf(this.sync.tv))
     // The TV may show another piece by now, for example because of a slideshow.
-    if ((await this.readId()) === this.firstId) this.claim = this.host.artChoices.begin()
+    if ((await this.readId()) === this.firstId) this.claim = claim
+  }
+
+  /** Call this if the pieces are still on the TV. */
+  noteFailedDeletion(): void {
+    this.claim = null
   }
 
   /** Call this when a picture has been sent. Doesn't throw, because the picture is on the TV anyway. */
@@ -45,12 +53,13 @@ export class ShownPiece {
     }
   }
 
+  /** Null if the TV doesn't tell it, or isn't connected. */
   private async readId(): Promise<string | null> {
-    const { tvConnections } = this.host
-    const piece = await tvConnections
-      .to(this.sync.tv)
-      .art.getSelectedPiece()
-      .catch(() => null)
-    return String(piece?.content_id ?? piece?.contentId ?? '') || null
+    try {
+      const piece = await this.host.tvConnections.to(this.sync.tv).art.getSelectedPiece()
+      return stringOrNull(piece?.content_id ?? piece?.contentId)
+    } catch {
+      return null
+    }
   }
 }

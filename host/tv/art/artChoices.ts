@@ -13,7 +13,18 @@ export class ArtChoices {
 
   /** Call this as soon as somebody chooses art, before anything is sent. */
   begin(): ClaimTv {
-    const choice = ++this.count
+    return this.createClaim(++this.count)
+  }
+
+  /**
+   * Like `begin`, but for art that nobody has chosen. All choices whose art isn't on this TV yet replace it, also those
+   * that were made before.
+   */
+  beginWithoutChoice(tvKey: TvKey | null): ClaimTv {
+    return this.createClaim(this.latest.get(tvKey) ?? 0)
+  }
+
+  private createClaim(choice: number): ClaimTv {
     return (tvKey) => {
       if ((this.latest.get(tvKey) ?? 0) > choice) return false
       this.latest.set(tvKey, choice)
