@@ -17,8 +17,8 @@ export class ArtChoices {
   }
 
   /**
-   * Like `begin`, but for art that nobody has chosen. All choices whose art isn't on this TV yet replace it, also those
-   * that were made before.
+   * Like `begin`, but for art that Orvella selects by itself, without a user or an automation. Any pending choice
+   * replaces this art, even if that choice was made earlier.
    */
   beginWithoutChoice(tvKey: TvKey | null): ClaimTv {
     return this.createClaim(this.latest.get(tvKey) ?? 0)
