@@ -2,8 +2,10 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { stepsOf } from '../../../shared/automations/automationActions'
 import { isOriginalOnlyOnThisComputer } from '../../../shared/automations/automationPictures'
 import type { Automation } from '../../../shared/bridge/automations'
+import type { LocalArtifact } from '../../../shared/bridge/library'
 import type { Host } from '../../host'
 import { loggableMessageOf } from '../../storage/toLoggable'
+import { countPhotosElsewhere } from '../account/photosOnOtherComputers'
 import { isUnderWay } from './runConditions'
 import { findStepTypeDefinition } from '../steps/stepTypes'
 import { reachOrWakeAnyTvForPlannedRun, tvKeysOfAutomation } from './automationTvs'
@@ -109,8 +111,14 @@ export class RunCoordinator {
       // does the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the
       // others don't have may always take over, so that these photos are shown, too.
       if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation') {
-        if (!(await this.didLastRun(id)) && !(await this.hasOwnPhotos(step.params.collectionIds)))
+        const { collectionIds } = step.params
+        if (!(await this.didLastRun(id)) && (await this.findOwnPhotos(collectionIds)).length === 0)
           return false
+      }
+      // A sync leaves out the user's own photos whose files are on another computer.
+      if (step.type === 'sync-collection') {
+        const ownPhotos = await this.findOwnPhotos([step.params.collectionId])
+        if (countPhotosElsewhere(step.params, ownPhotos) > ownPhotos.length) return false
       }
     }
     return true
@@ -124,13 +132,13 @@ export class RunCoordinator {
   }
 
   /**
-   * Whether one of the collections has photos that other computers can't show. False if the library can't be read, for
+   * Returns the photos of these collections that other computers can't show. Empty if the library can't be read, for
    * example because its drive is disconnected.
    */
-  private async hasOwnPhotos(collectionIds: readonly string[] = []): Promise<boolean> {
+  private async findOwnPhotos(collectionIds: readonly string[] = []): Promise<LocalArtifact[]> {
     const { library } = this.host
     const files = await Promise.all(collectionIds.map((id) => library.getLocalArtifacts(id))).catch(() => [])
-    return files.flat().some(isOriginalOnlyOnThisComputer)
+    return files.flat().filter(isOriginalOnlyOnThisComputer)
   }
 
   /**

@@ -193,24 +193,36 @@ test.each(seeds.flatMap((seed) => [false, true].map((isLaptopAway) => ({ seed, i
   },
 )
 
-test('a scene is shown by the computer that could also send its pieces again', async () => {
+test.each([
+  [
+    'a scene is shown by the computer that could also send its pieces again',
+    { type: 'show-scene', params: { sceneId: 'evening', sceneName: null } },
+  ],
+  [
+    'a collection is synced by the computer that has most of the user’s own photos',
+    {
+      type: 'sync-collection',
+      params: { collectionId: 'family', ownPhotos: { desktop: ['photo1', 'photo2'], laptop: ['photo3'] } },
+    },
+  ],
+])('%s', async (_, action) => {
   const clock = new TestClock('2026-05-04T07:00:00Z')
   const { anna, computer, report } = await startTestAccountServer()
-  const action = { type: 'show-scene', params: { sceneId: 'evening', sceneName: null } }
   const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
   anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
   const runs: string[] = []
-  const open = async (name: string, source: object | null) => {
-    const here = computer({ clock })
+  const open = async (name: string, source: object | null, photos: string[]) => {
+    const localArtifacts = photos.map((assetId) => ({ assetId, localPath: `/${assetId}.jpg` }))
+    const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => localArtifacts } }
     vi.spyOn(here.scenes, 'get').mockReturnValue({ items: [{ tvKey: 'tv', source }] } as never)
-    const runCoordinator = coordinatorOf(here, false, { randomWait: 0 })
+    const runCoordinator = coordinatorOf(here as never, false, { randomWait: 0 })
     await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
     await report(here)
     return here
   }
   const computers = [
-    await open('laptop', null),
-    await open('desktop', { kind: 'local', localPath: '/photo' }),
+    await open('laptop', null, ['photo3']),
+    await open('desktop', { kind: 'local', localPath: '/photo' }, ['photo1', 'photo2']),
   ]
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))

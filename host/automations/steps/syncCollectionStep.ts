@@ -31,8 +31,11 @@ export async function runSyncCollectionStep(run: OneTvRun, storedParams: SyncCol
     throw new Error(('lastError' in status && status.lastError) || reason)
   }
   if (photosElsewhere === 0) return status
-  const photos = photosElsewhere === 1 ? '1 photo is' : `${photosElsewhere} photos are`
-  return { ...status, shortfall: `${photos} only on another computer.` }
+  const [photos, them] =
+    photosElsewhere === 1 ? ['1 photo was', 'it'] : [`${photosElsewhere} photos were`, 'them']
+  // The user may read this on the computer that has the photos.
+  const shortfall = `${photos} left out: the computer that did this run doesn't have ${them}.`
+  return { ...status, shortfall }
 }
 
 /**
