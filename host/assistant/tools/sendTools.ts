@@ -3,6 +3,7 @@ import type { TvRecord } from '../../../shared/bridge/tv'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { userAgentHeaders } from '../../images/downloads/downloads'
+import { abortAfterSilence } from '../../images/downloads/abortAfterSilence'
 import { readBodyOrNullIfTooLong } from '../../images/downloads/readBodyOrNullIfTooLong'
 import type { ClaimTv } from '../../tv/art/artChoices'
 import { newWakeReason, type WakeReason } from '../../tv/wakeReason'
@@ -22,7 +23,8 @@ import type { ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
 import { ownArtworkIdsInArguments, readArtworkOfUser } from './ownArtwork'
 
-const DOWNLOAD_TIMEOUT_MS = 60_000
+/** A download fails if the server sends nothing for this time. */
+const SILENT_MS = 60_000
 const REPLACED =
   'Other art was chosen for this TV in the meantime, so it keeps showing that. Use show_tv_art if the person wants this artwork instead.'
 
@@ -53,7 +55,7 @@ export async function downloadToTemp(
   { imageTempDir, contact }: ToolContext,
   url: string,
 ): Promise<ImageFile> {
-  const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS)
+  const { signal, heard } = abortAfterSilence(SILENT_MS)
   const failed = (error: unknown) => {
     const reason = signal.aborted ? 'it took too long' : messageOf(error)
     return new ToolError(`Couldn't download ${url}: ${reason}`)
@@ -67,7 +69,7 @@ export async function downloadToTemp(
     await response.body?.cancel()
     throw new ToolError(`Couldn't download ${url} (it answered ${response.status}).`)
   }
-  const bytes = await readBodyOrNullIfTooLong(response, MAX_DATA_BYTES).catch((error: unknown) => {
+  const bytes = await readBodyOrNullIfTooLong(response, MAX_DATA_BYTES, heard).catch((error: unknown) => {
     throw failed(error)
   })
   if (!bytes) {

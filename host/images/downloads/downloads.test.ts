@@ -77,6 +77,20 @@ test.each(failures)(
   },
 )
 
+test('a large picture may take longer than the time limit on a slow connection, as long as data arrives', async () => {
+  const { pictures } = createTestImageProcessor({ timeLimits: { original: 3000, resized: 0 } })
+  const url = await serve((_request, response) => {
+    let parts = 0
+    const timer = setInterval(() => {
+      response.write('part ')
+      if (++parts < 10) return
+      clearInterval(timer)
+      response.end()
+    }, 400)
+  })
+  expect(readFileSync(await pictures.downloadOriginal(url), 'utf8')).toBe('part '.repeat(10))
+})
+
 test.each<[string, RequestListener, string]>([
   ['a connection that is lost', (request) => request.socket.destroy(), 'Check your internet connection'],
   ['a website that fails', (_request, response) => response.writeHead(503).end(), "website didn't send it"],

@@ -11,6 +11,7 @@ import { ConnectionFailure, PictureUnavailable, type DownloadRetries } from './d
 import { withFastJpegOutput } from '../operations/encoding'
 import { assertImageWithinLimits } from '../decoding/imageLimits'
 import type { PictureFiles } from '../pictureFiles'
+import { abortAfterSilence } from './abortAfterSilence'
 import { readBodyOrNullIfTooLong } from './readBodyOrNullIfTooLong'
 import type { SharpLoader } from '../decoding/sharpLoader'
 
@@ -24,7 +25,9 @@ export interface DownloadTools {
    * for them.
    */
   contact?: string
-  /** The usual time limits for a whole download, in milliseconds. Pictures from artic.edu get more time. */
+  /**
+   * A download fails if the server sends nothing for this many milliseconds. Pictures from artic.edu get more time.
+   */
   timeLimits: { original: number; resized: number }
   retries: DownloadRetries
 }
@@ -109,10 +112,10 @@ const websiteOf = (url: string) => url.split('/', 3).join('/')
 
 async function fetchBytesOnce(
   imageUrl: string,
-  timeout: number,
+  silentMs: number,
   headers: Record<string, string>,
 ): Promise<Buffer> {
-  const signal = AbortSignal.timeout(timeout)
+  const { signal, heard } = abortAfterSilence(silentMs)
   const fail = (cause: unknown) => {
     if (signal.aborted) {
       throw codedError('DOWNLOAD_FAILED', 'The picture took too long to download. Try again.', { cause })
@@ -125,7 +128,7 @@ async function fetchBytesOnce(
     await response.body?.cancel()
     throw new PictureUnavailable(response.status)
   }
-  const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES).catch(fail)
+  const bytes = await readBodyOrNullIfTooLong(response, MOST_BYTES, heard).catch(fail)
   if (!bytes) throw codedError('DOWNLOAD_FAILED', 'The picture is too large to download.')
   return bytes
 }
