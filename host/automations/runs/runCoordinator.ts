@@ -100,25 +100,28 @@ export class RunCoordinator {
   private async isBestComputerFor({ id, action }: Automation): Promise<boolean> {
     const { scenes } = this.host
     for (const step of stepsOf(action)) {
+      const definition = findStepTypeDefinition(step)
       // Another computer may have a newer version of Orvella, which knows this type of step.
-      if (!findStepTypeDefinition(step)) return false
+      if (!definition) return false
       // If a piece of the scene was deleted from its TV, only a computer that knows the piece's source can send it
       // again.
       if (step.type === 'show-scene') {
         if (!scenes.get(step.params.sceneId)?.items.every(({ source }) => source)) return false
       }
-      // Each computer only knows the pictures that it has picked itself. So the computer that did the last run also
-      // does the next one. Otherwise, pictures would be repeated before all were shown. A computer with photos that the
-      // others don't have may always take over, so that these photos are shown, too.
-      if (step.type === 'display-random-artwork' && step.params.repeatBehavior === 'fair-rotation') {
-        const { collectionIds } = step.params
-        if (!(await this.didLastRun(id)) && (await this.findOwnPhotos(collectionIds)).length === 0)
-          return false
-      }
       // A sync leaves out the user's own photos whose files are on another computer.
       if (step.type === 'sync-collection') {
         const ownPhotos = await this.findOwnPhotos([step.params.collectionId])
-        if (countPhotosElsewhere(step.params, ownPhotos) > ownPhotos.length) return false
+        const photosElsewhere = countPhotosElsewhere(step.params, ownPhotos)
+        if (ownPhotos.length < photosElsewhere) return false
+        if (ownPhotos.length > photosElsewhere) continue
+      }
+      // Each computer only knows the random pictures that it has picked itself, and only recognises the pictures with a
+      // crop or mat that it has sent itself. So the computer that did the last run also does the next one. Otherwise,
+      // pictures would be repeated before all were shown, or be on the TV twice. A computer with photos that the others
+      // don't have may always take over, so that these photos are shown, too.
+      if ('showArt' in definition && !(await this.didLastRun(id))) {
+        const collectionIds = step.type === 'display-random-artwork' ? step.params.collectionIds : []
+        if ((await this.findOwnPhotos(collectionIds)).length === 0) return false
       }
     }
     return true

@@ -273,23 +273,36 @@ test('while the TV is off, the computer at home does the run, because only it ca
   expect(runs).toEqual(['home'])
 })
 
-test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>([
-  ['the computer that did the last run goes on, so no picture is repeated early', {}, 'desktop'],
-  ['the same computer goes on after the TV was off', { isTvOffAt9: true }, 'desktop'],
+const fairRotation = {
+  type: 'display-random-artwork',
+  params: { repeatBehavior: 'fair-rotation', collectionIds: ['family'] },
+}
+const sync = { type: 'sync-collection', params: { collectionId: 'family' } }
+
+test.each<[string, { action: object; isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>([
+  [
+    'the computer that did the last run goes on with a fair rotation, so no picture is repeated early',
+    { action: fairRotation },
+    'desktop',
+  ],
+  ['the same computer goes on after the TV was off', { action: fairRotation, isTvOffAt9: true }, 'desktop'],
   [
     'a computer with own photos of the collection can take over, so they are shown, too',
-    { hasLaptopPhotos: true },
+    { action: fairRotation, hasLaptopPhotos: true },
     'laptop',
   ],
-])('in a fair rotation, %s', async (_, { isTvOffAt9 = false, hasLaptopPhotos = false }, expected) => {
+  [
+    'the computer that did the last sync also does the next one, so no picture in a mat is on the TV twice',
+    { action: sync },
+    'desktop',
+  ],
+])('%s', async (_, { action, isTvOffAt9 = false, hasLaptopPhotos = false }, expected) => {
   // Gives the desktop a longer random wait than the laptop. So only the rule for fair rotations can keep the laptop
   // from running the automation first.
   const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
   onTestFinished(() => random.mockRestore())
   const clock = new TestClock('2026-05-04T07:00:00Z')
   const { anna, computer, report } = await startTestAccountServer()
-  const params = { repeatBehavior: 'fair-rotation', collectionIds: ['family'] }
-  const action = { type: 'display-random-artwork', params }
   const hourly = { runType: 'recurring', cronExpression: '0 * * * *', timezone: 'UTC' }
   anna.automations = [{ id: '1', name: 'Hourly', action, ...hourly }]
   const runs: string[] = []
@@ -298,7 +311,8 @@ test.each<[string, { isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>
   const open = async (name: string, randomWait: number, photos: object[]) => {
     const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => photos } }
     const show = async ({ id }: Automation) => {
-      if (!isTvOff) await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
+      if (!isTvOff && action === fairRotation)
+        await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
       runs.push(name)
     }
     // Longer than a busy machine needs for a run.

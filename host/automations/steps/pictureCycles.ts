@@ -52,27 +52,17 @@ export class PictureCycles {
     return Boolean(id) && this.storage.atomicWrite(KEY, { ...this.all(), [id]: state }, 'object')
   }
 
-  /**
-   * Stores that this computer has run the automation, if it has ever picked a picture for it. The computer that did the
-   * last run is preferred for the next one, because only it knows which pictures were shown.
-   */
+  /** Stores that this computer has run the automation, even if none of its steps picks pictures. */
   noteRun(automationId: string): void {
-    for (const [key, cycle] of Object.entries(this.all())) {
-      if (isCycleOf(automationId, key) && isObject(cycle))
-        void this.write(key, cycle as unknown as PictureCycle)
-    }
+    const cycle = this.all()[automationId]
+    const noCycle: PictureCycle = { order: [], cursor: 0, lastShownId: null }
+    void this.write(automationId, isObject(cycle) ? (cycle as unknown as PictureCycle) : noCycle)
   }
 
-  /**
-   * Whether this computer has run the automation since the given time. False if it has never picked a picture for it.
-   */
+  /** Whether this computer has run the automation since the given time. */
   hasThisComputerRunSince(automationId: string, time: string): boolean {
-    return Object.entries(this.all()).some(
-      ([key, cycle]) =>
-        isCycleOf(automationId, key) &&
-        isObject(cycle) &&
-        Date.parse(String(cycle.updatedAt)) >= Date.parse(time),
-    )
+    const cycle = this.all()[automationId]
+    return isObject(cycle) && Date.parse(String(cycle.updatedAt)) >= Date.parse(time)
   }
 
   /** Removes the cycles of all steps of an automation. */
