@@ -234,6 +234,17 @@ test('the current piece changes with the reports of this TV, not of another', as
   expect(state().currentArt?.content_id).toBe('MY_F1')
 })
 
+test('a matte that was chosen with the remote control appears', async () => {
+  let onTv = piece('MY_F4', { matte_id: 'none' })
+  const { tvArt, listed, fire } = await open({ tvArt: { getCurrentArt: () => onTv as never } })
+  await settle(250)
+  onTv = piece('MY_F4', { matte_id: 'modern_navy' })
+  fire('walls.onArtChanged', { tvKey: 'salon' })
+  await settle(250)
+  expect(listed('MY_F4')).toMatchObject([{ matte_id: 'modern_navy' }])
+  expect(tvArt.itemSettings.state.get().inScope.get('MY_F4')?.matteId).toBe('modern_navy')
+})
+
 test('a photo that was sent after the list was read is added when the TV shows it', async () => {
   const sent = piece('MY_F9', { title: 'New', image_date: '2026:01:02 03:04:05' })
   let onTv = art[4]!

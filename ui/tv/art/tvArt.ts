@@ -11,7 +11,7 @@ import {
   type TvArtScope,
 } from './pieces/tvArtFilters'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import type { TvPiece } from './pieces/tvPieces'
+import { listedMatteIdOf, type TvPiece } from './pieces/tvPieces'
 import { TvArtItemSettings } from './pieces/tvArtItemSettings'
 import { TvArtThumbnails } from './pieces/tvArtThumbnails'
 
@@ -284,13 +284,22 @@ export class TvArt {
     if (!this.isUsable) return
     const read = ++this.currentArtRead
     try {
-      const answer = await hostBridge.tvArt.getCurrentArt(this.tv)
-      if (read === this.currentArtRead) this.update({ currentArt: answer as CurrentArt | null })
+      const currentArt = (await hostBridge.tvArt.getCurrentArt(this.tv)) as CurrentArt | null
+      if (read !== this.currentArtRead) return
+      this.update({ currentArt })
+      if (currentArt) this.recordMatteOfCurrentArt(currentArt)
     } catch (error) {
       if (read !== this.currentArtRead) return
       log('Failed to read the current art', error)
       if (clearOnError) this.update({ currentArt: null })
     }
+  }
+
+  /** The user may have changed the matte with the remote control or another device, which TVs don't report. */
+  private recordMatteOfCurrentArt({ content_id, matte_id }: CurrentArt): void {
+    const listed = this.state.get().artList.find((item) => item.content_id === content_id)
+    if (listed && typeof matte_id === 'string' && matte_id && matte_id !== listedMatteIdOf(listed))
+      this.recordMatte([content_id], matte_id)
   }
 
   private currentArtChanged({ tvIp, currentArt }: CurrentArtChange): void {
