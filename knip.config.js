@@ -14,6 +14,7 @@ export default {
     'host/assistant/adapter/main.ts!',
     'host/images/process/pictureProgram.ts!',
     'platform/chromium/menusAndDialogs/overlay/main.ts!',
+    'platform/chromium/menusAndDialogs/tray/windowsTrayProgram.ts!',
     'ui/{,samples/}main.tsx!',
     'script/*.mjs!',
   ],

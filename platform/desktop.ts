@@ -245,16 +245,13 @@ export interface LoginItemSettings {
   wasOpenedAsHidden?: boolean
 }
 
+export type BuildMenu = () => MenuItem[] | Promise<MenuItem[]>
+
 export interface DesktopTray {
-  /**
-   * `build` returns the menu. It is called each time a window of Orvella shows this menu, but for the icon in the
-   * system's tray only after `refreshMenu`.
-   */
-  setMenu(build: () => MenuItem[] | Promise<MenuItem[]>): void
-  /** Call this when the menu's content has changed. The tray icon needs the new menu before the user opens it. */
+  /** `build` is called each time the user opens this menu, but for the tray icon on Linux only after `refreshMenu`. */
+  setMenu(build: BuildMenu): void
+  /** Call this when the menu's content has changed. On Linux, the tray icon needs the menu before the user opens it. */
   refreshMenu(): void
-  setToolTip(text: string): void
-  destroy(): void
 }
 
 export interface Desktop {
@@ -289,7 +286,7 @@ export interface Desktop {
   setAboutPanel(about: AboutPanel): void
   setApplicationMenu(menu: MenuItem[]): void
   /** May reject if the system has no tray. */
-  createTray(icon: string): Promise<DesktopTray>
+  createTray(icon: string, toolTip: string): Promise<DesktopTray>
   /**
    * Resolves with the id of the item that the user chooses, or with null if the user closes the menu without a choice.
    */

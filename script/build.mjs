@@ -93,6 +93,7 @@ async function buildPage() {
 async function buildPrograms() {
   const { build } = await import('vite')
   const quiet = { logLevel: 'error', configFile: false, root }
+  cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
   await Promise.all([
     build({
       ...quiet,
@@ -124,12 +125,47 @@ async function buildPrograms() {
       },
     }),
     buildSingleFile(build, quiet, 'host/images/process/pictureProgram.ts', 'pictures.cjs'),
+    buildSingleFile(
+      build,
+      quiet,
+      'platform/chromium/menusAndDialogs/tray/windowsTrayProgram.ts',
+      'windowsTray.cjs',
+    ),
     // This program must be a single file, because some AI apps copy only this file to another folder.
     buildSingleFile(build, quiet, 'host/assistant/adapter/main.ts', 'adapter.cjs').then(packExtension),
+    convertTrayIcon(),
   ])
-  if (existsSync(join(root, 'host/icons'))) {
-    cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
-  }
+}
+
+/**
+ * Converts the tray icon to an .ico file, because Windows can't show an SVG file there. The .ico file contains a PNG
+ * file for each scaling of the screen.
+ */
+async function convertTrayIcon() {
+  const { default: sharp } = await import('sharp')
+  const sizes = [16, 20, 24, 32, 40, 48, 64]
+  const pictures = await Promise.all(
+    sizes.map((size) =>
+      sharp(join(root, 'host/icons/tray-icon.svg'), { density: 72 * 4 })
+        .resize(size)
+        .png()
+        .toBuffer(),
+    ),
+  )
+  const directory = Buffer.alloc(6 + 16 * sizes.length)
+  directory.writeUInt16LE(1, 2)
+  directory.writeUInt16LE(sizes.length, 4)
+  let end = directory.length
+  pictures.forEach(({ length }, index) => {
+    const entry = 6 + 16 * index
+    directory.fill(sizes[index], entry, entry + 2)
+    directory.writeUInt16LE(1, entry + 4)
+    directory.writeUInt16LE(32, entry + 6)
+    directory.writeUInt32LE(length, entry + 8)
+    directory.writeUInt32LE(end, entry + 12)
+    end += length
+  })
+  writeFileSync(join(root, 'dist/icons/tray-icon.ico'), Buffer.concat([directory, ...pictures]))
 }
 
 /** Builds a program that must be a single file. */

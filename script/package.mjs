@@ -15,7 +15,15 @@ const isWindows = process.platform === 'win32'
  * The packages that the host loads while it is running. The packages of the page aren't needed, because the build has
  * put their code into the page.
  */
-const packages = ['croner', 'heic-decode', 'sharp', 'ws']
+const packages = [
+  'croner',
+  'heic-decode',
+  'sharp',
+  'ws',
+  // Only installed on Windows.
+  '@koromix/koffi-win32-arm64',
+  '@koromix/koffi-win32-x64',
+]
 
 /** The environment variables whose values are stored in the packaged copy when it is built. */
 const settings = [
@@ -51,7 +59,15 @@ export async function packageOrvella(folder, env = process.env) {
     root,
     build: { ssr: true, target: 'node20', outDir: app, emptyOutDir: false, rollupOptions: { input, output } },
   })
-  for (const part of ['ui', 'icons', 'overlay.js', 'adapter.cjs', 'pictures.cjs', 'orvella.mcpb']) {
+  for (const part of [
+    'ui',
+    'icons',
+    'overlay.js',
+    'adapter.cjs',
+    'pictures.cjs',
+    'windowsTray.cjs',
+    'orvella.mcpb',
+  ]) {
     cpSync(join(root, 'dist', part), join(app, part), { recursive: true })
   }
   for (const name of packages) copyPackage(name, app)

@@ -26,7 +26,8 @@ import { OutsideLinks } from './browser/outsideLinks'
 import { Dialogs } from './menusAndDialogs/dialogs'
 import { Menus } from './menusAndDialogs/menus'
 import { Overlays } from './menusAndDialogs/overlays'
-import { TrayIcon } from './menusAndDialogs/trayIcon'
+import { LinuxTrayIcon } from './menusAndDialogs/tray/linuxTrayIcon'
+import { WindowsTrayIcon } from './menusAndDialogs/tray/windowsTrayIcon'
 import { readOrCreateHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
@@ -284,9 +285,18 @@ export class ChromiumDesktop implements Desktop {
     this.menus.setApplicationMenu(menu)
   }
 
-  async createTray(icon: string): Promise<DesktopTray> {
-    const hasTrays = this.platform === 'linux' && Boolean(process.env.DISPLAY) && !this.options.display
-    return this.menus.createTray(hasTrays ? TrayIcon.create(icon, () => this.events.fire('activate')) : null)
+  async createTray(icon: string, toolTip: string): Promise<DesktopTray> {
+    return this.menus.createTray(this.options.display ? null : this.createTrayIcon(icon, toolTip))
+  }
+
+  private createTrayIcon(icon: string, toolTip: string): DesktopTray | null {
+    if (this.platform === 'win32') {
+      const program = join(this.paths.app, 'windowsTray.cjs')
+      // `convertTrayIcon` in script/build.mjs makes this file.
+      return new WindowsTrayIcon(program, icon.replace(/\.svg$/, '.ico'), toolTip)
+    }
+    if (this.platform !== 'linux' || !process.env.DISPLAY) return null
+    return LinuxTrayIcon.create(icon, toolTip, () => this.events.fire('activate'))
   }
 
   showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {

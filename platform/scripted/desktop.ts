@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type {
+  BuildMenu,
   AboutPanel,
   BuildKind,
   Desktop,
@@ -56,8 +57,6 @@ export interface Script {
 }
 
 export interface ScriptedTray extends DesktopTray {
-  toolTip: string
-  destroyed: boolean
   openMenu(): Promise<MenuItem[]>
 }
 
@@ -182,14 +181,10 @@ export class ScriptedDesktop implements Desktop {
   async createTray(icon: string): Promise<ScriptedTray> {
     this.note('createTray', icon)
     if (this.script.refusesTray) throw new Error('This system has no place for a tray icon')
-    let build: () => MenuItem[] | Promise<MenuItem[]> = () => []
+    let build: BuildMenu = () => []
     const tray: ScriptedTray = {
-      toolTip: '',
-      destroyed: false,
       refreshMenu: () => this.note('refreshMenu'),
       setMenu: (next) => void (build = next),
-      setToolTip: (text) => void (tray.toolTip = text),
-      destroy: () => void (tray.destroyed = true),
       openMenu: async () => build(),
     }
     this.tray = tray

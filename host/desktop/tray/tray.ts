@@ -24,8 +24,7 @@ export class Tray {
   async createTray(host: Host): Promise<void> {
     if (this.icon) return
     const { desktop } = host
-    this.icon = await desktop.createTray(findOrDrawTrayIcon(desktop))
-    this.icon.setToolTip('Orvella')
+    this.icon = await desktop.createTray(findOrDrawTrayIcon(desktop), 'Orvella')
     this.icon.setMenu(() => buildMenu(host))
   }
 

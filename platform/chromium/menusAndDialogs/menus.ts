@@ -1,17 +1,16 @@
-import type { DesktopTray, DesktopWindow, MenuItem } from '../../desktop'
+import type { BuildMenu, DesktopTray, DesktopWindow, MenuItem } from '../../desktop'
 import type { ChromiumWindow } from '../windows/window'
 import { findItemByIndexPath, toDrawnItems } from './menuItems'
 import { ROLES, type Application } from './menuRoles'
 import type { DrawnItem } from './overlay/messages'
 import type { Overlays } from './overlays'
-import type { TrayIcon } from './trayIcon'
 
 const TRAY = 'tray:'
 
 /** The application's menu, the tray's menu and context menus. Orvella draws all of them in its windows. */
 export class Menus {
   private applicationMenu: MenuItem[] = []
-  private buildTrayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
+  private buildTrayMenu: BuildMenu | null = null
   /** The tray's menu as a window has last shown it, to find the item that the user chooses. */
   private trayMenu: MenuItem[] = []
 
@@ -28,22 +27,14 @@ export class Menus {
   /**
    * Returns a tray whose menu is also part of the menu in the windows, because the icon may be missing or invisible.
    */
-  createTray(icon: TrayIcon | null): DesktopTray {
-    const setMenu = (build: typeof this.buildTrayMenu) => {
-      this.buildTrayMenu = build
-      this.showMenuButton()
-    }
+  createTray(icon: DesktopTray | null): DesktopTray {
     return {
-      setMenu(build) {
-        setMenu(build)
+      setMenu: (build) => {
+        this.buildTrayMenu = build
+        this.showMenuButton()
         icon?.setMenu(build)
       },
       refreshMenu: () => icon?.refreshMenu(),
-      setToolTip: (text) => icon?.setToolTip(text),
-      destroy() {
-        setMenu(null)
-        icon?.destroy()
-      },
     }
   }
 

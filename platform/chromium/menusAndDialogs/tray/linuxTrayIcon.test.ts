@@ -2,8 +2,8 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { describe, expect, it, vi } from 'vitest'
-import { eventually } from '../../../script/eventually'
-import { flattenMenuForTray, TrayIcon } from './trayIcon'
+import { eventually } from '../../../../script/eventually'
+import { flattenMenuForTray, LinuxTrayIcon } from './linuxTrayIcon'
 
 it.runIf(process.platform === 'linux')(
   "a TV's name can't give instructions to the program that shows the tray",
@@ -12,13 +12,11 @@ it.runIf(process.platform === 'linux')(
     const heard = join(folder, 'heard')
     writeFileSync(join(folder, 'yad'), `#!/bin/sh\ncat > '${heard}'\n`, { mode: 0o755 })
     vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
-    const tray = TrayIcon.create('icon.svg', () => {})!
-    vi.unstubAllEnvs()
     const name = ['\n', '\r', '\0', '\u2028', '\u2029'].map((end) => `TV${end}action:calc`).join('')
-    tray.setToolTip(name)
+    const tray = LinuxTrayIcon.create('icon.svg', name, () => {})!
+    vi.unstubAllEnvs()
     tray.setMenu(() => [{ label: name }, { label: '居間 – Küche', click() {} }])
     await eventually(() => expect(readFileSync(heard, 'utf8')).toContain('menu:'))
-    tray.destroy()
     const oneLine = 'TV action:calc'.repeat(5)
     expect(readFileSync(heard, 'utf8')).toBe(`tooltip:${oneLine}\nmenu:${oneLine}|居間 – Küche!echo 1\n`)
   },

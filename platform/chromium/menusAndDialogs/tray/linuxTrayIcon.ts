@@ -1,22 +1,22 @@
 import { spawn } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import type { MenuItem } from '../../desktop'
-import { isOnPath } from '../system/programsOnPath'
-
-type Build = () => MenuItem[] | Promise<MenuItem[]>
+import type { BuildMenu, DesktopTray, MenuItem } from '../../../desktop'
+import { isOnPath } from '../../system/programsOnPath'
+import { withoutControlCharacters } from './withoutControlCharacters'
 
 /**
  * A tray icon on Linux, which the program yad shows. yad's menu has only one level. yad needs the menu before the user
  * opens it, so Orvella sends yad a new menu after each change.
  */
-export class TrayIcon {
-  private build: Build = () => []
+export class LinuxTrayIcon implements DesktopTray {
+  private build: BuildMenu = () => []
   private rows: Row[] = []
   private shown = ''
 
   private constructor(
     private readonly yad: ChildProcess,
+    toolTip: string,
     onClick: () => void,
   ) {
     createInterface({ input: yad.stdout! }).on('line', (line) => {
@@ -24,31 +24,24 @@ export class TrayIcon {
       else this.rows[Number(line)]?.run?.()
     })
     yad.stdin!.on('error', () => {})
+    this.tell(`tooltip:${toolTip}`)
   }
 
   /** Returns null if yad isn't installed. */
-  static create(icon: string, onClick: () => void): TrayIcon | null {
+  static create(icon: string, toolTip: string, onClick: () => void): LinuxTrayIcon | null {
     if (!isOnPath('yad')) return null
     // yad would keep running after Orvella has ended, so the shell tells it to quit when the pipe closes. yad starts
     // after a second, so that it doesn't slow down the first window.
     const script =
       '{ cat; echo quit; } | { sleep 1; exec yad --notification --listen --image="$1" --command="echo icon"; }'
     const yad = spawn('sh', ['-c', script, 'tray', icon], { stdio: ['pipe', 'pipe', 'ignore'] })
-    return new TrayIcon(yad, onClick)
+    return new LinuxTrayIcon(yad, toolTip, onClick)
   }
 
   /** Calls `build` now and in `refreshMenu`, but not when the user opens the menu. */
-  setMenu(build: Build): void {
+  setMenu(build: BuildMenu): void {
     this.build = build
     this.refreshMenu()
-  }
-
-  setToolTip(text: string): void {
-    this.tell(`tooltip:${text}`)
-  }
-
-  destroy(): void {
-    this.yad.stdin!.end()
   }
 
   refreshMenu(): void {
@@ -64,8 +57,12 @@ export class TrayIcon {
       .catch((error: unknown) => console.warn('[Desktop] The menu of the tray could not be built:', error))
   }
 
+  /**
+   * yad reads each line as an instruction, and some instructions run commands. So a text such as a TV's name must not
+   * contain a line end. For yad, "\r", NUL and U+2029 are line ends, too.
+   */
   private tell(line: string): void {
-    if (this.yad.stdin!.writable) this.yad.stdin!.write(`${withoutLineEnds(line)}\n`)
+    if (this.yad.stdin!.writable) this.yad.stdin!.write(`${withoutControlCharacters(line)}\n`)
   }
 }
 
@@ -94,10 +91,4 @@ export function flattenMenuForTray(menu: MenuItem[]): Row[] {
  * because a single one marks an access key.
  */
 const escapeForYad = (label: string) =>
-  withoutLineEnds(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
-
-/**
- * yad reads each line as an instruction, and some instructions run commands. So a text such as a TV's name must not
- * contain a line end. For yad, "\r", NUL and U+2029 are line ends, too.
- */
-const withoutLineEnds = (text: string) => text.replace(/[\p{Cc}\u2028\u2029]/gu, ' ')
+  withoutControlCharacters(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
