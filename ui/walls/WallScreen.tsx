@@ -10,9 +10,9 @@ import { Tag } from '../parts/Tag'
 import { useStableCallbacks } from '../parts/hooks/useStableCallbacks'
 import { tooltipAttributes } from '../parts/TooltipLayer'
 import { useStoreState } from '../appStore'
-import { tvsByKey, wallTvLabel, type WindowTv } from '../window/savedTvs'
+import { tvsByKey, wallTvLabel } from '../window/savedTvs'
 import { ArtPanel } from './art/tray/ArtPanel'
-import { useWallTray, type OpenWallTray } from './art/tray/wallTray'
+import { useWallTray } from './art/tray/wallTray'
 import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
 import { isArtChosenPerTv } from './art/wallArt'
@@ -47,28 +47,8 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
   const { wall } = edits
   useConnectTvsWhenWallOpens(wall?.panels)
   useOrientationPolling(wall?.panels.map(({ tvKey }) => tvKey) ?? [])
-  return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <WallLoadingOrMissing />
-}
-
-/**
- * Shows the wall, or lets the user edit it. Both are in one component, so that the progress of a send is still shown
- * when the user has edited the wall.
- */
-function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
-  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
-  const tvs = useMemo(() => tvsByKey(saved), [saved])
-  // The wall without the TVs that the user has removed from Orvella. They stay in the drawing until the user takes them
-  // off the wall, but get no art.
-  const wallForArt = useMemo(
-    () => ({ ...wall, panels: wall.panels.filter(({ tvKey }) => tvs.has(tvKey)) }),
-    [wall, tvs],
-  )
-  const openArt = useWallTray(wallForArt)
-  const nameOf = useCallback((tvKey: TvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
-  const sending = useWallSend(wallForArt, openArt, nameOf)
-  useArrivingArt(openArt.stage)
-  if (isEditing) return <EditWall wall={wall} edits={edits} />
-  return <ShowWall {...{ wall, wallForArt, edits, tvs, openArt, nameOf, sending }} />
+  if (!wall) return <WallLoadingOrMissing />
+  return isEditing ? <EditWall wall={wall} edits={edits} /> : <ShowWall wall={wall} edits={edits} />
 }
 
 /** If the previous screen has passed art in the navigation state, puts that art into the tray. */
@@ -92,17 +72,20 @@ interface WallProps {
   edits: EditableWall
 }
 
-interface ShowWallProps extends WallProps {
-  wallForArt: Wall
-  tvs: ReadonlyMap<TvKey, WindowTv>
-  openArt: OpenWallTray
-  sending: ReturnType<typeof useWallSend>
-  nameOf(tvKey: TvKey): string
-}
-
-function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: ShowWallProps) {
+function ShowWall({ wall, edits }: WallProps) {
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
+  const tvs = useMemo(() => tvsByKey(saved), [saved])
+  // The wall without the TVs that the user has removed from Orvella. They stay in the drawing until the user takes them
+  // off the wall, but get no art.
+  const wallForArt = useMemo(
+    () => ({ ...wall, panels: wall.panels.filter(({ tvKey }) => tvs.has(tvKey)) }),
+    [wall, tvs],
+  )
+  const openArt = useWallTray(wallForArt)
   const { art, change, preparing } = openArt
-  const { statuses, send } = sending
+  const nameOf = useCallback((tvKey: TvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
+  const { statuses, send } = useWallSend(wallForArt, openArt, nameOf)
+  useArrivingArt(openArt.stage)
   const navigate = useNavigate()
   const { state } = useLocation() as { state: { renameWall?: number } | null }
   const dragging = useWallDrag(change)
@@ -111,7 +94,7 @@ function ShowWall({ wall, wallForArt, edits, tvs, openArt, sending, nameOf }: Sh
   const [history] = useScenesAndRecentSends(wall.id)
 
   const hasArt = art.staged.length > 0 || preparing.length > 0
-  const isSending = Object.values(statuses).some(({ status }) => status === 'sending')
+  const isSending = wallForArt.panels.some(({ tvKey }) => statuses[tvKey]?.status === 'sending')
   // While new pictures are loaded, the wall still shows the earlier ones. The user could send these by mistake.
   const canSend = !isSending && preparing.length === 0 && (!isArtChosenPerTv(art) || art.queues.size > 0)
   return (

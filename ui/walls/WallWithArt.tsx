@@ -16,7 +16,7 @@ import type { HoveredPiece } from './art/QueueStrip'
 import { useArtFraming } from './art/useArtFraming'
 import type { ChangeArt } from './art/tray/wallTray'
 import type { useWallDrag } from './art/useWallDrag'
-import type { SendStatuses } from './art/useWallSend'
+import type { SendStatuses } from './art/wallSendProgress'
 import {
   pieceBeingFramedOrFirst,
   tvBeingFramed,

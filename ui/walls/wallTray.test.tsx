@@ -207,6 +207,19 @@ test('while art is sent to a wall, Orvella asks before it quits', async () => {
   await waitFor(() => expect(isBusy()).toEqual([false]))
 })
 
+test('a user who returns to the wall during a send sees its progress', async () => {
+  const { go, fire, endSend } = await openTray()
+  give('One', 'Left')
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to 1 TV' }))
+  await go('/elsewhere')
+  act(() => fire('walls.onSendProgress', { tvKey: 'Left', status: 'sending', index: 0, total: 1 }))
+  await go('/walls/wall')
+  await screen.findByText('Sending')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Send to 1 TV' }).disabled).toBe(true)
+  await endSend('Left')
+  await waitFor(() => expect(screen.queryByText('Sending')).toBeNull())
+})
+
 test("the mark of an automation's failed send disappears", async () => {
   const { fire } = await openTray()
   act(() => fire('walls.onSendProgress', { tvKey: 'Left', status: 'failed', error: 'Not connected' }))

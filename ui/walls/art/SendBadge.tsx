@@ -1,6 +1,6 @@
 import { Check, CircleAlert, Clock } from 'lucide-react'
 import { Spinner } from '../../parts/Spinner'
-import type { SendStatus } from './useWallSend'
+import type { SendStatus } from './wallSendProgress'
 
 const icons = {
   waiting: <Clock aria-hidden />,

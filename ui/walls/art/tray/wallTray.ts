@@ -8,6 +8,7 @@ import { everyPlace, unfinishedWork } from '../../../window/history/storedHistor
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
+import { WallSendProgress } from '../wallSendProgress'
 import { addToTrayOrReplaceUnframedPicture, emptyTrayAfterSend } from './trayChanges'
 import { withoutArtOfRemovedTvs } from '../queueChanges'
 
@@ -57,6 +58,7 @@ const toJson = (art: WallArt) => ({
 class WallTray {
   readonly art: Observable<WallArt>
   readonly preparing = new Observable<readonly Preparing[]>([])
+  readonly progress = new WallSendProgress()
   private readonly files = new StagedFiles()
 
   constructor(private readonly wallId: string) {
@@ -119,17 +121,18 @@ export function useWallTray({ id, panels }: Wall) {
     for (const [wallId, tray] of trays) {
       if (walls.some(({ id }) => id === wallId)) continue
       tray.change(() => noArt)
+      tray.progress.stopListening()
       trays.delete(wallId)
     }
   }, [store, trays])
-  const { change, stage, clearAfterSend, whileSending } = tray
+  const { change, stage, progress, clearAfterSend, whileSending } = tray
   const [art, preparing] = [useObservable(tray.art), useObservable(tray.preparing)]
   const { staged } = art
   useEffect(() => {
     const tvKeys = panels.map(({ tvKey }) => tvKey)
     change((art) => withoutArtOfRemovedTvs(art, tvKeys))
   }, [change, panels, staged])
-  return { art, preparing, change, stage, clearAfterSend, whileSending }
+  return { art, preparing, progress, change, stage, clearAfterSend, whileSending }
 }
 
 export type OpenWallTray = ReturnType<typeof useWallTray>
