@@ -10,7 +10,6 @@ import { joinClassNames } from '../../parts/joinClassNames'
 import { Picture } from '../../parts/Picture'
 import { useStoreState } from '../../appStore'
 import { tvNameOf } from '../../../shared/tvName'
-import { useFramingOrientation } from '../../tv/useFramingOrientation'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { usePhotoDropTarget } from '../importing/dropping/currentPhotoDropTarget'
 import { ZoomablePreview } from './ZoomablePreview'
@@ -23,6 +22,7 @@ import { CollageTray } from './CollageTray'
 import { collageDuringDrag } from './state/collageDuringDrag'
 import type { CollageEntryState } from './state/initialCollageEditorState'
 import { useCollage } from './state/useCollage'
+import { useCollageOrientation } from './state/useCollageOrientation'
 import { useSendOrSaveCollage, type CollageTask } from './saving/useSendOrSaveCollage'
 import { useSlotCropDialogState } from './useSlotCropDialogState'
 import { centreOverlayOnPointer, usePhotoDragging } from './usePhotoDragging'
@@ -40,7 +40,7 @@ export function CollageEditor() {
 function Editor({ entry }: { entry: CollageEntryState | null }) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const tv = (entry?.tvKey && findTvByKey(tvs, entry.tvKey)) || null
-  const orientation = useFramingOrientation(tv)
+  const orientation = useCollageOrientation(tv, entry?.edit ?? null)
   const { collage, actions, ...stored } = useCollage(entry, orientation)
   const { drag, context } = usePhotoDragging(actions)
   const cropping = useSlotCropDialogState(collage, orientation, actions)

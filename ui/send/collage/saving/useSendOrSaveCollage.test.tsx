@@ -13,8 +13,9 @@ import { openTestWindow } from '../../../testWindow'
 import { readingTimes } from '../../sending/showDeliveryResult'
 import { SendToProvider } from '../../sendTo/SendToProvider'
 import { CollageEditor } from '../CollageEditor'
-import type { CollageEntryState } from '../state/initialCollageEditorState'
+import { initialCollageEditorState, type CollageEntryState } from '../state/initialCollageEditorState'
 import { testCollection } from '../../../collections/testCollection'
+import { collageRecipeAndKey, createCollageArtwork } from './renderCollage'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
 const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
@@ -190,6 +191,19 @@ test('if the user opens another screen during a send, it stays open afterwards',
   await act(async () => finish())
   await waitFor(() => expect([...files]).toEqual([]))
   expect(place().path).toBe('/collections')
+})
+
+test.each([
+  ['keeps its orientation', [salon, hall], 'portrait'],
+  ['is adapted if no TV hangs in its orientation any more', [salon], 'landscape'],
+])('a saved portrait collage %s when it is edited', async (_, tvs, orientationMode) => {
+  const { collage } = initialCollageEditorState({ images: [own, boats] }, 'portrait')
+  const { recipe } = collageRecipeAndKey(collage, 'portrait')
+  const image = createCollageArtwork(collage, 'portrait')
+  const edit = { recipe, collectionId: trips.id, image }
+  const { callsTo } = open({ edit }, { tvs })
+  press('Save Changes')
+  await waitFor(() => expect(callsTo('image.renderCollage')).toMatchObject([[{ orientationMode }, null]]))
 })
 
 test('an unfinished layout is kept while other screens are open and after a send, until the user cancels it', async () => {
