@@ -1,7 +1,6 @@
 import type { ArtworkSnapshot, AutomationAction, AutomationStep } from '../bridge/automations'
-import { catalogueOf, hasOnlineOriginal } from '../artwork/artworkReaders'
-import { artworkFromRecord, originalFromRecord, type ArtworkRecord } from '../artwork/artworkRecords'
-import { isCollageRecipe, isPortableCollageRecipe } from '../collageLayouts'
+import { catalogueOf } from '../artwork/artworkReaders'
+import { artworkFromRecord } from '../artwork/artworkRecords'
 import { isObject, type JsonObject } from '../jsonObject'
 
 const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
@@ -24,16 +23,6 @@ export function hasFileOrAddress(snapshot: unknown): boolean {
 const isOnThisComputer = (snapshot: unknown): boolean =>
   isObject(snapshot) &&
   (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
-
-/**
- * Whether only this computer has the original from which a library file was made. False for a picture from a catalogue,
- * and for a collage of catalogue pictures: the user's other computers can make the same file.
- */
-export const isOriginalOnlyOnThisComputer = ({ sourceKind, recipe, ...file }: ArtworkRecord): boolean =>
-  sourceKind !== 'remote' &&
-  (isCollageRecipe(recipe)
-    ? !isPortableCollageRecipe(recipe)
-    : !hasOnlineOriginal({ original: originalFromRecord(file) }))
 
 /**
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so

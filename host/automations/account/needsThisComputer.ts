@@ -1,8 +1,6 @@
 import { stepsOf } from '../../../shared/automations/automationActions'
-import {
-  isOriginalOnlyOnThisComputer,
-  showsFilesOfThisComputer,
-} from '../../../shared/automations/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/artwork/isOriginalOnlyOnThisComputer'
+import { showsFilesOfThisComputer } from '../../../shared/automations/automationPictures'
 import type { Automation } from '../../../shared/bridge/automations'
 import { requestedDeletionScopeOf } from '../../../shared/automations/clearingTvs'
 import type { LocalCollectionService } from '../../library/localCollectionService'

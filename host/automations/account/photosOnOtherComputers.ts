@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { withStepsChanged } from '../../../shared/automations/automationActions'
-import { isOriginalOnlyOnThisComputer } from '../../../shared/automations/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/artwork/isOriginalOnlyOnThisComputer'
 import type { AutomationAction, AutomationStep, SyncCollectionStep } from '../../../shared/bridge/automations'
 import type { CollectionState } from '../../../shared/bridge/library'
 import type { LocalCollectionService } from '../../library/localCollectionService'

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { stepsOf } from '../../../shared/automations/automationActions'
-import { isOriginalOnlyOnThisComputer } from '../../../shared/automations/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/artwork/isOriginalOnlyOnThisComputer'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { LocalArtifact } from '../../../shared/bridge/library'
 import type { Host } from '../../host'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isOriginalOnlyOnThisComputer } from '../../../shared/automations/automationPictures'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/artwork/isOriginalOnlyOnThisComputer'
 import { sourceFactsOf } from './sourceFacts'
 
 test('a photo that is copied from one collection to another stays a photo of this computer', () => {

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
+import { isOriginalOnlyOnThisComputer } from '../../../shared/artwork/isOriginalOnlyOnThisComputer'
 import { isSameOriginal } from '../../../shared/artwork/sameOriginal'
 import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
 import { thumbnailSrc } from '../../window/imageUrls'
@@ -38,7 +38,7 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
     // If a file is missing, the account's picture is shown instead.
     if (own.length > 0 && missing.has(String(file.assetId))) return []
     for (const row of own) hidden.add(row)
-    return { ...file, isDesktopOnly: own.length === 0 && !isRemoteSourcedArtifact(file) }
+    return { ...file, isDesktopOnly: own.length === 0 && isOriginalOnlyOnThisComputer(file) }
   })
   return [...shownFiles, ...rows.filter((row) => !hidden.has(row))]
 }
@@ -53,15 +53,11 @@ export function countMissingPictures(collection: UserCollection): number {
   return getCollectionDisplayImages(collection).filter(({ assetId }) => missing.has(String(assetId))).length
 }
 
-/** Whether a file was made from a picture of a catalogue, such as a museum's. */
-const isRemoteSourcedArtifact = (artifact: Artwork): boolean =>
-  artifact.sourceKind === 'remote' || hasOnlineOriginal(artifact)
-
 /** Whether a picture exists only on this computer. Such pictures can't be published. */
 export function isDesktopOnlyImage(image: Artwork | null | undefined): boolean {
   if (typeof image !== 'object' || image === null) return false
   if (typeof image.isDesktopOnly === 'boolean') return image.isDesktopOnly
-  return Boolean(image.localPath) && !isRemoteSourcedArtifact(image)
+  return Boolean(image.localPath) && isOriginalOnlyOnThisComputer(image)
 }
 
 export const getCollectionDisplayImageCount = (collection: Collection): number =>

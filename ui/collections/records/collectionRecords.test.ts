@@ -55,6 +55,19 @@ test("the user's own photos come first, newest first, then all others in the acc
   expect(collectionHasDesktopOnlyImages(merged)).toBe(true)
 })
 
+test('a collage with a photo of the user exists only on this computer, a collage of museum art doesn’t', () => {
+  const painting = { id: '1', source: 'met', image: { id: '1', urls: { full: 'https://met.example/1' } } }
+  const own = { id: 'file:/me.jpg', source: 'local', image: { localPath: '/me.jpg', isLocal: true } }
+  const collage = (assetId: string, ...cells: object[]) =>
+    ({
+      ...{ assetId, sourceKind: 'local', source: 'collage', sourceImageId: assetId },
+      recipe: { kind: 'collage', cells },
+    }) as LocalArtifact
+  const localArtifacts = [collage('with me', painting, own), collage('art', painting)]
+  const shown = getCollectionDisplayImages(mergeCollectionDesktopState(trips, { localArtifacts }))
+  expect(shown.slice(0, 2).map((image) => image.isDesktopOnly)).toEqual([true, false])
+})
+
 test('a collection that was never on the account shows only its files', () => {
   const localArtifacts = [photo]
   const downloads = mergeCollectionDesktopState(trips, { localArtifacts, isSystemCollection: true })
