@@ -47,6 +47,25 @@ test('the reason for a refused name is shown at the field, until the user types 
   expect(screen.queryByText('Choose a kinder name.')).toBeNull()
 })
 
+test('Enter in the name field publishes the collection, but not under a name that isn’t allowed', () => {
+  const publish = vi.fn(() => Promise.resolve())
+  render(
+    <PublishCollectionModal
+      {...ready}
+      isOpen
+      isPublishing={false}
+      collection={collection}
+      onPublish={publish}
+    />,
+  )
+  const field = screen.getByLabelText('Name')
+  for (const value of ['Test', 'Calm walls']) {
+    fireEvent.change(field, { target: { value } })
+    fireEvent.keyDown(field, { key: 'Enter' })
+  }
+  expect(publish.mock.calls).toEqual([['Calm walls']])
+})
+
 test('a collection that is already public while it is being published causes no error message', () => {
   const published = { ...collection, isPublic: true }
   render(<PublishCollectionModal {...ready} isOpen isPublishing collection={published} onPublish={vi.fn()} />)

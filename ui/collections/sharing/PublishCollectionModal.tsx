@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
+import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
 import { NameRefused } from './publicationFailure'
 import {
@@ -51,8 +52,10 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   // that the collection is already published.
   const blocker = isPublishing ? null : whyCollectionCannotBePublished(props)
   const nameProblem = whyNameCannotBePublished(name)
+  const canPublish = blocker === null && nameProblem === null && !isPublishing
 
   const publish = async () => {
+    if (!canPublish) return
     try {
       await onPublish(name.replace(/\s+/g, ' ').trim())
     } catch (error) {
@@ -73,6 +76,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
         value={name}
         disabled={blocker !== null || isPublishing}
         onChange={(text) => setState({ name: text, storedName, refusal: null })}
+        onKeyDown={onEnter(publish)}
         error={blocker ?? refusal ?? nameProblem}
         hint={hint}
         trailing={<span className={styles.counter}>{name.length}/60</span>}
@@ -81,12 +85,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
         <Button disabled={isPublishing} onClick={onClose}>
           Not now
         </Button>
-        <Button
-          variant="primary"
-          busy={isPublishing}
-          disabled={blocker !== null || nameProblem !== null}
-          onClick={() => void publish()}
-        >
+        <Button variant="primary" busy={isPublishing} disabled={!canPublish} onClick={() => void publish()}>
           {isPublishing ? 'Publishing...' : 'Publish'}
         </Button>
       </div>
