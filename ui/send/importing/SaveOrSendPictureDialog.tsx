@@ -48,7 +48,7 @@ function OpenDialog(props: SaveOrSendPictureProps) {
 }
 
 function Collections({ staging }: { staging: Staging }) {
-  const { canCollect, isLoading, areCollectionsReady, collection } = staging
+  const { canCollect, isLoading, areCollectionsReady, hasPublished, collection } = staging
   if (!canCollect) {
     return (
       <div className={styles.note}>
@@ -80,9 +80,11 @@ function Collections({ staging }: { staging: Staging }) {
           )}
         </div>
         {collection.isLocalOnly && <p>This is a local collection on this desktop.</p>}
+        {hasPublished && publishedNote}
       </>
     )
   }
+  if (hasPublished) return publishedNote
   return (
     areCollectionsReady && (
       <div className={styles.note}>
@@ -92,6 +94,11 @@ function Collections({ staging }: { staging: Staging }) {
     )
   )
 }
+
+/** Explains to users where their published collections are. */
+const publishedNote = (
+  <p>Published collections aren&apos;t listed here. Use “Add to collection” to add art to them.</p>
+)
 
 function Target({ staging: { target, isConnecting } }: { staging: Staging }) {
   const state = isConnecting ? 'connecting' : target.state

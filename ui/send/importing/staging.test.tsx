@@ -247,6 +247,13 @@ test.each([
   },
 )
 
+test('a user whose only collection is published learns how to add a picture to it', async () => {
+  appStore.getActions().userCollections.setCollections([{ ...trips, isPublic: true }])
+  open({}, SaveOrSendPictureDialog)
+  await screen.findByText(/Use “Add to collection”/)
+  expect(screen.queryByText('No collections yet.')).toBeNull()
+})
+
 test('if the TV can’t be reached, the photos stay on the screen', async () => {
   poolState = 'disconnected'
   reach = () => {

@@ -84,7 +84,8 @@ export function useSaveAndSendChoice(
    */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
-  const offered = filterPickableCollections(collections).filter(takesFiles)
+  const pickable = filterPickableCollections(collections)
+  const offered = pickable.filter(takesFiles)
   const find = (id: string | null | undefined) => offered.find((collection) => collection.id === id)
   const wanted =
     find(chosenId) ?? find(preferredCollectionId) ?? (photos && find(importSettings.lastCollectionId()))
@@ -152,6 +153,8 @@ export function useSaveAndSendChoice(
     /** Whether the collections are known well enough. Pictures can't be saved earlier. */
     areCollectionsReady,
     offered,
+    /** Whether `offered` lacks published collections of the user. */
+    hasPublished: pickable.some(({ isPublic }) => isPublic),
     collection,
     chooseCollection: setChosenId,
     /** Does what a button stands for. If there is no collection to save the pictures in, first asks for a new one. */
