@@ -94,7 +94,6 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
             variant="primary"
             icon={<Play />}
             busy={progress !== null}
-            disabled={showing !== null}
             onClick={() => void actions.show(scene)}
           >
             {progress ? 'Showing…' : count > 0 && count === items.length ? 'Show again' : 'Show on TVs'}

@@ -8,6 +8,7 @@ import type { PooledTvArt } from '../../shared/bridge/tv'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../testWindow'
 import { countTvsShowing, sceneTvStatusLabel } from './sceneTvStatus'
+import { SceneDetail } from './SceneDetail'
 import { ScenesScreen } from './ScenesScreen'
 
 afterEach(() => {
@@ -56,6 +57,7 @@ async function openScenes(
     <>
       <Routes>
         <Route path="/scenes" element={<ScenesScreen />} />
+        <Route path="/scenes/:sceneId" element={<SceneDetail />} />
         <Route path="*" element="Elsewhere" />
       </Routes>
       <Toaster />
@@ -148,6 +150,18 @@ test('another scene can be shown at once, and only its result is told', async ()
   await act(async () => ends[1]!())
   await screen.findByText('Showing Morning')
   expect(screen.queryByText('Showing Evening')).toBeNull()
+})
+
+test('a scene that is opened while the TVs switch to it tells so, and can’t be shown twice', async () => {
+  let end = () => {}
+  const results = () => new Promise<SceneShowResult[]>((resolve) => (end = () => resolve([up])))
+  const { callsTo } = await openScenes(sceneOf(item('hall', null)), results)
+  fireEvent.click(screen.getByRole('button', { name: 'Show Evening' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Open Evening' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Showing…' }))
+  await act(async () => end())
+  await screen.findByRole('button', { name: 'Show on TVs' })
+  expect(callsTo('scenes.show')).toHaveLength(1)
 })
 
 test('while a scene is being shown, Orvella asks before it quits', async () => {

@@ -1,27 +1,27 @@
-import { useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
+import { Observable, useObservable } from '../../parts/observable'
 import { announceShowResults } from '../../scenes/announceShowResults'
 import { toUserMessage } from '../../window/toUserMessage'
 import { useStoreState } from '../../appStore'
 import { useScenesAndRecentSends } from './useScenesAndRecentSends'
 import { tvsByKey } from '../../window/savedTvs'
+import { useKeptWhilePageIsOpen } from '../../window/useKeptWhilePageIsOpen'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 
 /** A wall's scenes and recent sends, and what the user can do with one of them. */
 export function useWallHistoryActions(wallId: string) {
   const [history, setHistory, reload] = useScenesAndRecentSends(wallId)
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  /** The id of the entry that the TVs are switching to. */
-  const [beingShown, setBeingShown] = useState<string | null>(null)
-  /** The same id, known before the next rendering, so that a double click doesn't show the entry twice. */
-  const latest = useRef<string | null>(null)
+  /** The id of the entry that the TVs are switching to, or null. It stays while the user looks at another screen. */
+  const current = useKeptWhilePageIsOpen('recent send being shown', () => new Observable<string | null>(null))
+  const beingShown = useObservable(current)
 
   const show = async (entry: SceneOrRecentSend) => {
-    if (latest.current === entry.id) return
-    latest.current = entry.id
-    setBeingShown(entry.id)
+    // Ignores a double click, which would show the entry twice.
+    if (current.get() === entry.id) return
+    current.set(entry.id)
     try {
       const results = await withPageKeptOpen(() => hostBridge.walls.showSetup(entry.id))
       announceShowResults({ name: entry.name, items: entry.tvs }, results, tvsByKey(savedTvs), 'wall')
@@ -29,9 +29,7 @@ export function useWallHistoryActions(wallId: string) {
     } catch (error) {
       toast.error(toUserMessage(error, "Couldn't show that setup"))
     }
-    if (latest.current !== entry.id) return
-    latest.current = null
-    setBeingShown(null)
+    if (current.get() === entry.id) current.set(null)
   }
   const rename = async ({ id }: SceneOrRecentSend, name: string) => {
     setHistory((all) => all?.map((one) => (one.id === id ? { ...one, name } : one)) ?? null)

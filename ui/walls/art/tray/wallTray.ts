@@ -6,6 +6,7 @@ import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
 import { everyPlace, unfinishedWork } from '../../../window/history/storedHistory'
 import { thumbnailSrc } from '../../../window/imageUrls'
+import { useKeptWhilePageIsOpen } from '../../../window/useKeptWhilePageIsOpen'
 import { deleteStagedFiles, createStagedArt } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
 import { WallSendProgress } from '../wallSendProgress'
@@ -20,15 +21,6 @@ export interface Preparing {
 }
 
 export type ChangeArt = (step: (art: WallArt) => WallArt) => void
-
-const traysByStore = new WeakMap<object, Map<string, WallTray>>()
-
-/** The trays of a store's walls, by the walls' ids. They are kept while the user looks at other screens. */
-function traysOf(store: object): Map<string, WallTray> {
-  const trays = traysByStore.get(store) ?? new Map<string, WallTray>()
-  traysByStore.set(store, trays)
-  return trays
-}
 
 /** Stores the art of a wall's tray, so that it is still there after the window was closed. */
 const storedTrays = {
@@ -111,7 +103,7 @@ class WallTray {
  */
 export function useWallTray({ id, panels }: Wall) {
   const store = useStore()
-  const trays = traysOf(store)
+  const trays = useKeptWhilePageIsOpen("walls' trays", () => new Map<string, WallTray>())
   const tray = trays.get(id) ?? new WallTray(id)
   trays.set(id, tray)
 
