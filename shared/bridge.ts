@@ -532,6 +532,8 @@ export const bridgeGroups = {
     onboardingReset: request<() => void>(),
     /** Tells the host whether this page has unfinished work. If so, the host asks the user before it quits. */
     setBusy: request<(isBusy: boolean) => void>(),
+    /** While `isUnfinished` is true, the host tells the user this text if the page ends. */
+    tellIfPageEnds: request<(text: string, isUnfinished: boolean) => void>(),
     /**
      * Returns what the host has to tell the user. The host then forgets it, so call this only while the user is looking
      * at the window.

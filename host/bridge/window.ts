@@ -17,6 +17,9 @@ export const windowHandlers = (host: Host): Handlers => ({
     if (page && isBusy) busyPages.add(page)
     else if (page) busyPages.delete(page)
   },
+  'window.tellIfPageEnds': ({ page }, text, isUnfinished) => {
+    if (page) host.userMessages.tellIfPageEnds(page, text, isUnfinished)
+  },
   'window.takeUserMessages': () => host.userMessages.takeUnread(),
   'page.pathOfFile': async ({ page }, held) =>
     host.files.pathOrEmptyIfTemporary(await page?.window.pathOfHeldFile(held)),

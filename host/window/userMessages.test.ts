@@ -30,3 +30,18 @@ test('a message that the user reads on a later day begins with its date', () => 
     'The salon is full.',
   ])
 })
+
+test('the user learns which work of a page was cut off, by a crash of the page or of Orvella', async () => {
+  const root = testFolder()
+  const { ask, userMessages, window } = createTestHostWithPage({ root })
+  await ask('window.tellIfPageEnds', 'Sending to Hall was interrupted.', true)
+  await ask('window.tellIfPageEnds', 'Sending to Salon was interrupted.', true)
+  await ask('window.tellIfPageEnds', 'Sending to Salon was interrupted.', false)
+  expect(await ask('window.takeUserMessages')).toEqual([])
+  const restarted = createTestHostWithPage({ root })
+  expect(restarted.userMessages.takeUnread()).toEqual(['Sending to Hall was interrupted.'])
+
+  Object.assign(window.page!, { destroyed: true })
+  expect(userMessages.takeUnread()).toEqual(['Sending to Hall was interrupted.'])
+  expect(userMessages.takeUnread()).toEqual([])
+})

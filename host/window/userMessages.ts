@@ -1,4 +1,5 @@
 import { formatDateTimeLabel } from '../../shared/automations/automationTiming'
+import type { DesktopPage } from '../../platform/desktop'
 import { isObject } from '../../shared/jsonObject'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { Pushes } from './pushes'
@@ -15,6 +16,8 @@ export class UserMessages {
    * stored while the disk is full.
    */
   private unread: Map<string, string> | undefined
+  /** Messages about work that pages haven't finished yet, and when it began. */
+  private readonly unfinished = new Map<string, { page: Pick<DesktopPage, 'destroyed'>; began: string }>()
 
   constructor(
     private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
@@ -32,10 +35,25 @@ export class UserMessages {
   }
 
   /**
+   * Stores a message for the case that a page ends before its work does, for example because the browser crashes or the
+   * computer is shut down. When the work has ended, call this again with `isUnfinished` false.
+   */
+  tellIfPageEnds(page: Pick<DesktopPage, 'destroyed'>, text: string, isUnfinished: boolean): void {
+    if (isUnfinished) this.unfinished.set(text, { page, began: new Date().toISOString() })
+    else this.unfinished.delete(text)
+    this.storeUnread()
+  }
+
+  /**
    * Returns the waiting messages and forgets them. A message of an earlier day begins with its date, because it may no
    * longer be true, or contain the word "today".
    */
   takeUnread(): string[] {
+    for (const [text, { page, began }] of this.unfinished) {
+      if (!page.destroyed) continue
+      this.unfinished.delete(text)
+      this.readUnread().set(text, began)
+    }
     const unread = [...this.readUnread()]
     if (unread.length === 0) return []
     this.unread = new Map()
@@ -53,6 +71,7 @@ export class UserMessages {
   }
 
   private storeUnread(): void {
-    void this.storage.atomicWrite(KEY, Object.fromEntries(this.readUnread()))
+    const unfinished = [...this.unfinished].map(([text, { began }]) => [text, began] as const)
+    void this.storage.atomicWrite(KEY, Object.fromEntries([...this.readUnread(), ...unfinished]))
   }
 }

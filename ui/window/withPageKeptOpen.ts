@@ -31,3 +31,18 @@ function setBusy(isBusy: boolean): void {
 }
 
 const preventClosing = (event: Event) => event.preventDefault()
+
+/**
+ * Runs `work`. If the page ends before `work` does, for example because the computer is shut down, the next page shows
+ * `text`.
+ */
+export async function tellIfPageEnds<T>(text: string, work: () => Promise<T>): Promise<T> {
+  const setUnfinished = (isUnfinished: boolean) =>
+    void hostBridge.window.tellIfPageEnds(text, isUnfinished).catch(() => {})
+  setUnfinished(true)
+  try {
+    return await work()
+  } finally {
+    setUnfinished(false)
+  }
+}

@@ -215,18 +215,21 @@ test.each([
   expect([...headings]).toEqual([null, heading])
 })
 
-test('the page can’t be closed before a batch has ended', async () => {
+test('the page can’t be closed before a batch has ended; if it ends all the same, the host tells the user', async () => {
   let goOn = () => {}
   const waits = new Promise<void>((resolve) => (goOn = resolve))
-  installHost({
+  const { callsTo } = installHost({
     image: { upload: () => waits.then(() => ({ success: true, skippedDuplicate: false }) as never) },
   })
   const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const batch = deliverBatch({ images: works(2), tv: hall })
   await waitFor(() => expect(mayLeave()).toBe(false))
+  const text = 'Sending images to Hall was interrupted. Send them again to add the missing ones.'
+  await waitFor(() => expect(callsTo('window.tellIfPageEnds')).toEqual([[text, true]]))
   goOn()
   await batch
   expect(mayLeave()).toBe(true)
+  expect(callsTo('window.tellIfPageEnds').at(-1)).toEqual([text, false])
 })
 
 test('a download sends nothing, also while a TV is connected', async () => {

@@ -13,7 +13,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailSrc } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
-import { withPageKeptOpen } from '../../window/withPageKeptOpen'
+import { tellIfPageEnds, withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutEditableRecipe } from '../framing/pictureRecipes'
 import { connectForSendOrShowError } from './runSendOrShowError'
 import { CollectionAdditions } from './collectionAdditions'
@@ -28,7 +28,7 @@ import {
 } from './showDeliveryResult'
 import { savePanelFileToLibrary } from './savePanelFileToLibrary'
 import { SendCard } from './cards/sendCard'
-import type { BatchResult, Outcome } from './sendResults'
+import { interruptedBatchText, type BatchResult, type Outcome } from './sendResults'
 
 /**
  * One queue for each TV, and one (with the key null) for batches that are only saved. Batches for different TVs run at
@@ -54,7 +54,8 @@ export async function deliver(
     const card = new SendCard(isBatch ? 'batch' : 'single-send')
     if (!isBatch) closesCardOnAbort?.addEventListener('abort', () => card.close())
     const additions = new CollectionAdditions(collection, tv !== null)
-    const work = () => processAll(delivery, wantedAt, card, additions)
+    const sendAll = () => processAll(delivery, wantedAt, card, additions)
+    const work = isBatch ? () => tellIfPageEnds(interruptedBatchText(tv), sendAll) : sendAll
     const outcomes = await (tv ? runTvArtChange(work) : work())
     if (outcomes?.length)
       return (isBatch ? finishBatchAndShowResult : finishPictureAndShowResult)(

@@ -123,6 +123,12 @@ export function announceSentOrAlreadyThere(
   announceCounts('sent', { ...count, place: tvNameOf(tv), isSingle: true })
 }
 
+/** The message for a batch that was interrupted. `sentTo` is null if the pictures were only to be saved. */
+export const interruptedBatchText = (sentTo: NamedTv | null): string =>
+  sentTo
+    ? `Sending images to ${tvNameOf(sentTo)} was interrupted. Send them again to add the missing ones.`
+    : 'Saving images was interrupted. Save them again to add the missing ones.'
+
 interface BatchEnd {
   /** The TV for which the batch was made. Null if the pictures were only saved. */
   sentTo: NamedTv | null
