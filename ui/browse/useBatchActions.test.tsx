@@ -29,13 +29,16 @@ function SendButton() {
 test.each([
   { user: 'a user without collections', names: [], isSignedIn: true, dialog: null },
   { user: 'a user with a collection', names: ['Trips'], isSignedIn: true, dialog: 'Choose Collection' },
+  { user: 'a user with only published ones', names: ['Shared'], isSignedIn: true, dialog: null },
   { user: 'a guest', names: [], isSignedIn: false, dialog: 'Sign In Required' },
 ])('before pictures are sent, $user sees the dialog: $dialog', async ({ names, isSignedIn, dialog }) => {
   openTestWindow(<SendButton />, {
     prepare(store) {
       const { auth, userCollections } = store.getActions()
       if (isSignedIn) auth.setUser({ id: 'anna', email: 'anna@home.example' })
-      userCollections.setCollections(names.map((name) => testCollection({ id: name, name })))
+      userCollections.setCollections(
+        names.map((name) => testCollection({ id: name, name, isPublic: name === 'Shared' })),
+      )
       userCollections.setHasLoaded(true)
     },
   })

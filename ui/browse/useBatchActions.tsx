@@ -28,11 +28,12 @@ export function useBatchActions({
 }: BatchActionsOptions) {
   const { ask, question } = useAskUser()
   const navigate = useNavigate()
+  // Published collections don't count, because the dialog doesn't offer them.
   const hasNoCollections = useStoreState(
     (state) =>
       canUseCollections(state) &&
       state.userCollections.hasLoaded &&
-      filterPickableCollections(state.userCollections.collections).length === 0,
+      filterPickableCollections(state.userCollections.collections).every(({ isPublic }) => isPublic),
   )
 
   const askAndDeliver = async (images: Artwork[], tv: WindowTv | null) => {

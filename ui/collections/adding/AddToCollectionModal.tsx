@@ -14,6 +14,7 @@ import { CollectionFormModal } from '../form/CollectionFormModal'
 import { isOwnPhotoOrRender } from '../records/accountImageRecords'
 import { isMissingFromAccount } from '../records/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
+import { publishedNotListedText } from '../sharing/publishingRules'
 import type { CollectionData } from '../store/saveCollection'
 import { useLoadAgainRowProps } from '../useLoadAgainRowProps'
 import { useUserCollections } from '../useUserCollections'
@@ -156,7 +157,9 @@ function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: Ch
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
   const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
-  const offered = filterPickableCollections(collections)
+  const pickable = filterPickableCollections(collections)
+  const explainsPublished = isSelecting && pickable.some(({ isPublic }) => isPublic)
+  const offered = pickable
     .filter(({ isPublic }) => !isForFiles || !isPublic)
     .sort((one, other) => Number(other.id === lastCreatedId) - Number(one.id === lastCreatedId))
   const holding = idsOfPickableCollectionsWithAny(items, collections)
@@ -182,7 +185,8 @@ function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: Ch
           <Spinner /> Loading collections...
         </li>
       )}
-      {offered.length === 0 && hasLoaded && (
+      {explainsPublished && <li className={styles.published}>{publishedNotListedText}</li>}
+      {offered.length === 0 && hasLoaded && !explainsPublished && (
         <li className={styles.empty}>
           <strong>No collections yet</strong>
           Create a collection to get started

@@ -81,6 +81,13 @@ export function publishErrorMessage(code: string | null | undefined): string {
   return refusals.get(code ?? '') ?? "Couldn't update this collection right now. Please try again."
 }
 
+/**
+ * Explains where the user's published collections are, in dialogs that only offer collections to which files can be
+ * added.
+ */
+export const publishedNotListedText =
+  "Published collections aren't listed here. Use “Add to Collection” to add art to them."
+
 const requirementTexts: Record<PublishRequirement, string> = {
   login: 'Sign in before publishing.',
   email: publishErrorMessage('email_not_verified'),

@@ -1,6 +1,7 @@
 import { Monitor } from 'lucide-react'
 import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
 import { isStoreBuildGuest } from '../../collections/pickableCollections'
+import { publishedNotListedText } from '../../collections/sharing/publishingRules'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Spinner } from '../../parts/Spinner'
@@ -80,11 +81,11 @@ function Collections({ staging }: { staging: Staging }) {
           )}
         </div>
         {collection.isLocalOnly && <p>This is a local collection on this desktop.</p>}
-        {hasPublished && publishedNote}
+        {hasPublished && <p>{publishedNotListedText}</p>}
       </>
     )
   }
-  if (hasPublished) return publishedNote
+  if (hasPublished) return <p>{publishedNotListedText}</p>
   return (
     areCollectionsReady && (
       <div className={styles.note}>
@@ -94,11 +95,6 @@ function Collections({ staging }: { staging: Staging }) {
     )
   )
 }
-
-/** Explains to users where their published collections are. */
-const publishedNote = (
-  <p>Published collections aren&apos;t listed here. Use “Add to collection” to add art to them.</p>
-)
 
 function Target({ staging: { target, isConnecting } }: { staging: Staging }) {
   const state = isConnecting ? 'connecting' : target.state

@@ -250,7 +250,7 @@ test.each([
 test('a user whose only collection is published learns how to add a picture to it', async () => {
   appStore.getActions().userCollections.setCollections([{ ...trips, isPublic: true }])
   open({}, SaveOrSendPictureDialog)
-  await screen.findByText(/Use “Add to collection”/)
+  await screen.findByText(/Use “Add to Collection”/)
   expect(screen.queryByText('No collections yet.')).toBeNull()
 })
 
