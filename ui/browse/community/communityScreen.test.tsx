@@ -69,6 +69,8 @@ test('fast typing causes one search; a failed one shows no old cards, and cleari
   await act(() => navigate('/elsewhere'))
   await act(() => navigate(-2))
   expect(field().value).toBe(' kitchen ')
+  // The list repeats the search. The fault must not affect this request.
+  await waitFor(() => expect(lists()).toHaveLength(3))
 
   server.fault('GET /api/community', { status: 500, times: 1 })
   fireEvent.change(field(), { target: { value: 'sea' } })
