@@ -83,6 +83,8 @@ export function WallWithArt(props: WallWithArtProps) {
     }),
     [wall, whole, isEach, art.staged, gestures, drag, change, open],
   )
+  const sends = Object.values(statuses)
+  const isSent = sends.length > 0 && sends.every(({ status }) => status === 'done')
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
   /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
@@ -182,7 +184,7 @@ export function WallWithArt(props: WallWithArtProps) {
           To hang art here, click “Send to…” on a picture and choose this wall.
         </p>
       )}
-      {whole && panels.length > 0 && (
+      {whole && panels.length > 0 && !isSent && (
         <div className={styles.above}>
           <p role="status" className={styles.banner}>
             <Eye aria-hidden /> Preview — not on your TVs yet

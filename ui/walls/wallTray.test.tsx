@@ -43,6 +43,7 @@ const artwork = (title: string) => ({ id: title, localPath: `/${title}.jpg`, tit
 
 /** Opens a wall of two TVs, with two pictures in its tray. */
 async function openTray() {
+  const shown = { contentId: '1', thumbnail: 'data:,sent' }
   let endSend: ((results: WallSendResult[]) => void) | null = null
   let go: ReturnType<typeof useNavigate> = () => {}
   const Go = () => {
@@ -76,7 +77,8 @@ async function openTray() {
             [scene, { ...scene, id: 'b' }, { ...scene, id: 'c', goesWithWall: false }] as SceneOrRecentSend[],
           saveCurrent: (_, name) => ({ setup: { name }, missing: 0, renamedFrom: 'Evening' }) as never,
           retryOffline: () => {},
-          getStatus: () => [],
+          getStatus: () => tvKeys.map((tvKey) => ({ tvKey, state: 'authorized', orientation: null })),
+          getCurrentArt: () => ({ ...shown, version: null, categoryId: null, artMode: 'on' }),
         },
       },
       prepare: ({ getActions }) => {
@@ -90,6 +92,8 @@ async function openTray() {
   await screen.findByRole('button', { name: 'One' })
   return {
     ...window,
+    /** The piece that all TVs show. Sent pictures get the id "1". */
+    shown,
     go: (to: string, options?: NavigateOptions) => act(async () => void (await go(to, options))),
     /** Waits until a send has begun, and ends it. */
     endSend: async (...tvKeys: string[]) => {
@@ -218,6 +222,24 @@ test('a user who returns to the wall during a send sees its progress', async () 
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Send to 1 TV' }).disabled).toBe(true)
   await endSend('Left')
   await waitFor(() => expect(screen.queryByText('Sending')).toBeNull())
+})
+
+test('after a send, the wall never shows the earlier art of its TVs again', async () => {
+  const { shown, fire, endSend } = await openTray()
+  Object.assign(shown, { contentId: '0', thumbnail: 'data:,earlier' })
+  for (const tvKey of tvKeys) act(() => fire('walls.onArtChanged', { tvKey }))
+  fireEvent.click(screen.getByRole('button', { name: 'Remove Two' }))
+  fireEvent.click(await screen.findByRole('radio', { name: /^Same on each/ }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
+  const hasEarlierArt = () => document.querySelector('img[src="data:,earlier"]') !== null
+  await endSend(...tvKeys)
+  await screen.findByText('Sent to 2 TVs')
+  expect(hasEarlierArt()).toBe(false)
+
+  Object.assign(shown, { contentId: '1', thumbnail: 'data:,sent' })
+  for (const tvKey of tvKeys) act(() => fire('walls.onArtChanged', { tvKey }))
+  await waitFor(() => expect(isThere('One')).toBe(false))
+  expect(hasEarlierArt()).toBe(false)
 })
 
 test("the mark of an automation's failed send disappears", async () => {

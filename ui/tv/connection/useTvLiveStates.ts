@@ -151,6 +151,28 @@ export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
   return useSyncExternalStore(watch, withArt ? readAll : readStates)
 }
 
+/**
+ * Resolves when screens show these pieces as the current art of the TVs, which happens some seconds after the TVs have
+ * changed. Resolves after `longestMs` in any case, because a TV may have got other art in the meantime.
+ */
+export function waitUntilTvsShow(pieces: ReadonlyMap<TvKey, string>, longestMs: number): Promise<void> {
+  const areShown = () =>
+    [...pieces].every(([tvKey, contentId]) => {
+      const live = pool.all[tvKey]
+      return live?.contentId === contentId && live.thumbnail
+    })
+  return new Promise((resolve) => {
+    const end = () => {
+      stop()
+      window.clearTimeout(timer)
+      resolve()
+    }
+    const timer = window.setTimeout(end, longestMs)
+    const stop = pool.watch(() => areShown() && end(), true)
+    if (areShown()) end()
+  })
+}
+
 /** The state of the connection to one TV. Null until the host's first answer or event. */
 export function useTvAvailability(tv: WindowTv): TvAvailability | null {
   const states = useTvLiveStates({ withArt: false })

@@ -6,8 +6,12 @@ import { useObservable } from '../../parts/observable'
 import { runSendOrShowError } from '../../send/sending/runSendOrShowError'
 import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { announceWallResults, isSentToAllTvs } from '../../send/sending/sendResults'
+import { waitUntilTvsShow } from '../../tv/connection/useTvLiveStates'
 import type { OpenWallTray } from './tray/wallTray'
 import { recipientTvKeysOf, buildWallSendRequest } from './wallSend'
+
+/** How long the art stays in the tray after a send if a TV doesn't tell that it shows it. */
+const longestWaitMs = 8000
 
 /**
  * Returns `send`, which sends the art to the wall's TVs, and `statuses`, the progress on each TV. If all TVs got their
@@ -32,7 +36,13 @@ export function useWallSend(
         runSendOrShowError(tvs, 'send to wall', () => withPageKeptOpen(() => hostBridge.walls.send(request))),
       )
       if (results) announceWallResults(results, nameOf)
-      if (results && isSentToAllTvs(results)) clearAfterSend(art)
+      if (!results || !isSentToAllTvs(results)) return
+      // Without this wait, the wall would show the TVs' earlier art again for a moment.
+      const pieces = results.flatMap((sent) =>
+        sent.success && sent.contentId ? [[sent.tvKey, sent.contentId] as const] : [],
+      )
+      await waitUntilTvsShow(new Map(pieces), longestWaitMs)
+      clearAfterSend(art)
     })
   }
   return { statuses: useObservable(progress.statuses), send }
