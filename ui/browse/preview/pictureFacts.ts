@@ -1,18 +1,12 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { artSources, isArtSource } from '../../../shared/artwork/artSources'
 import { hasOnlineOriginal, sourceOfRecord } from '../../../shared/artwork/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { isOwnPhotoOrRender } from '../../collections/records/accountImageRecords'
-
-/** The names of sources that aren't in `artSources`, or that have another name there. */
-const sourceNames: Record<string, string> = { artic: 'Artic', 'ai-art': 'AI Art' }
+import { sourceName } from '../../window/sourceName'
 
 export function sourceNameOf(image: Artwork): string | null {
   const source = sourceOfRecord(image)?.trim()
-  if (!source) return null
-  const key = source.toLowerCase()
-  if (sourceNames[key]) return sourceNames[key]
-  return isArtSource(key) ? artSources[key].shortName : source[0]!.toUpperCase() + source.slice(1)
+  return source ? sourceName(source) : null
 }
 
 const details: [label: string, field: keyof ArtworkMetadata][] = [

@@ -15,16 +15,17 @@ test.each([
 
 test("the second line has the source before the TV's id", () => {
   expect(formatTvArtSourceAndId({ content_id: 'MY_F1', display_source: 'The Met' })).toBe('The Met - MY_F1')
+  expect(formatTvArtSourceAndId({ content_id: 'MY_F1', display_source: 'met' })).toBe('The Met - MY_F1')
   expect(formatTvArtSourceAndId({ content_id: 'MY_F1' })).toBe('MY_F1')
 })
 
 test('the details start with the title and leave out empty values', () => {
   const display_metadata = { tags: ['sea', ' ', 4, 'dusk'], date_created: 1887, medium: '', genre: { a: 1 } }
   expect(
-    getTvArtMetadataRows({ title: 'Sea', content_id: 'MY_F1', source: 'Met', display_metadata }),
+    getTvArtMetadataRows({ title: 'Sea', content_id: 'MY_F1', source: 'met', display_metadata }),
   ).toEqual([
     { label: 'Title', value: 'Sea' },
-    { label: 'Source', value: 'Met' },
+    { label: 'Source', value: 'The Met' },
     { label: 'Date', value: '1887' },
     { label: 'Tags', value: 'sea, dusk' },
     { label: 'TV ID', value: 'MY_F1' },

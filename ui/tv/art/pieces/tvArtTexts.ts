@@ -1,5 +1,6 @@
 import { trimmedOrNull } from '../../../../shared/trimmedOrNull'
 import { isSamsungGeneratedArtId } from '../../../../shared/tvArtItemRules'
+import { sourceName } from '../../../window/sourceName'
 
 export interface TvArtMetadataRow {
   label: string
@@ -25,9 +26,9 @@ export function getTvArtDisplayTitle(item: Described = {}): string {
 }
 
 export function formatTvArtSourceAndId(item: Described = {}): string {
-  return [contentIdOf(item) && trimmedOrNull(item.display_source), contentIdOf(item)]
-    .filter(Boolean)
-    .join(' - ')
+  const contentId = contentIdOf(item)
+  const source = trimmedOrNull(item.display_source)
+  return [contentId && source && sourceName(source), contentId].filter(Boolean).join(' - ')
 }
 
 const metadataRows = [
@@ -51,9 +52,10 @@ const metadataRows = [
 export function getTvArtMetadataRows(item: Described = {}): TvArtMetadataRow[] {
   const known = item.display_metadata
   const metadata = (typeof known === 'object' && !Array.isArray(known) ? known : null) as Described | null
+  const source = [item.display_source, item.source, item.source_name].map(trimmedOrNull).find(Boolean)
   const rows: [string, unknown][] = [
     ['Title', getTvArtDisplayTitle(item)],
-    ['Source', trimmedOrNull(item.display_source) ?? trimmedOrNull(item.source) ?? item.source_name],
+    ['Source', source && sourceName(source)],
     ...metadataRows.map(([name, field]): [string, unknown] => [name, metadata?.[field]]),
     ['TV ID', contentIdOf(item)],
   ]
