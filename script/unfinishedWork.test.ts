@@ -10,9 +10,12 @@ import { addTvsAndSignIn, dropFiles } from './userSteps'
 
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
+/** The window's current page. `reopen` returns a new one. */
+let page: Page
 beforeAll(async () => {
   orvella = await openOrvella({ tvs: ['Salon', 'Hallway'].map((name) => ({ name, person: 'allows' })) })
   await addTvsAndSignIn(orvella)
+  page = orvella.page
 })
 afterAll(async () => {
   await orvella.end()
@@ -48,7 +51,6 @@ async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> 
 }
 
 it('half a scene, collage and automation, and the art for a wall, are still there after the window was closed', async () => {
-  let { page } = orvella
   const button = (name: string | RegExp) => page.getByRole('button', { name })
   const template = () => page.getByRole('button', { name: 'Two Up', exact: true })
 
@@ -91,4 +93,23 @@ it('half a scene, collage and automation, and the art for a wall, are still ther
   expect(await page.getByLabel('Scene name').inputValue()).toBe('Quiet evening')
   await page.getByRole('link', { name: 'Wall', exact: true }).click()
   await button('Send to 1 TV').waitFor()
+})
+
+it('photos that are being imported are still there after the window was closed, with the crops that the user has chosen', async () => {
+  const button = (name: string | RegExp) => page.getByRole('dialog').last().getByRole('button', { name })
+  await page.getByLabel('Go to home').click()
+  await dropFiles(page, await Promise.all([30, 60].map(photo)))
+  await button('Adjust 30.jpg').click()
+  await page.getByText('Square', { exact: true }).click()
+  await button('Done').click()
+  const isAdjusted = () => page.getByText('1 adjusted').waitFor()
+  await isAdjusted()
+
+  page = await reopen(page, { rests: true })
+  await isAdjusted()
+  await button('Adjust 60.jpg').waitFor()
+  await button('Close').click()
+  await button('Discard').click()
+  page = await reopen(page, { rests: true })
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })

@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { hostBridge } from '../../bridge'
 import { useGo } from '../../window/history/navigation'
+import { useStateOutlivingPage } from '../../window/history/useStateOutlivingPage'
 import { useStoreActions, useStoreState } from '../../appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
 import { tvKeyOf } from '../../../shared/tvKeys'
@@ -39,7 +40,7 @@ export function PhotoImport() {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const isSigningIn = useLocation().pathname === '/auth' && !isSignedIn
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
-  const [staged, setStaged] = useState<Staged | null>(null)
+  const [staged, setStaged] = useStateOutlivingPage<Staged | null>('import', null)
   const go = useGo()
   const seen = useRef(request?.at)
 

@@ -4,6 +4,7 @@ import type { CropPct, MatSettings, Orientation } from '../../../shared/bridge/p
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
+import { useStateOutlivingPage } from '../../window/history/useStateOutlivingPage'
 import { toUserMessage } from '../../window/toUserMessage'
 import { adaptAdjustmentToOrientation, type ImageAdjustment } from '../framing/adjustment'
 import { stagedAdjustment, type ImportFit } from './importFraming'
@@ -25,15 +26,15 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
   const sizes = useSizes(files)
   const { previews, coverCrops } = usePreviews(files, sizes, orientationMode)
   const [fit, setFit] = useState(importSettings.fit)
-  const [matForAll, setMatForAll] = useState<MatSettings | null>(null)
+  const [matForAll, setMatForAll] = useStateOutlivingPage<MatSettings | null>('import mat', null)
   const savedMat = useSavedMat(orientationMode)
   const mat = matForAll ?? savedMat
   const matSettings = useMemo(
     () => mat && adaptLinkedMatToOrientation(mat, orientationMode),
     [mat, orientationMode],
   )
-  const [edits, setEdits] = useState<ByPath<ImageAdjustment>>({})
-  const [included, setIncluded] = useState<ByPath<boolean>>({})
+  const [edits, setEdits] = useStateOutlivingPage<ByPath<ImageAdjustment>>('import adjustments', {})
+  const [included, setIncluded] = useStateOutlivingPage<ByPath<boolean>>('import inclusions', {})
 
   const photos = useMemo(
     () =>
@@ -87,7 +88,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
       },
       resetEdits: () => setEdits({}),
     }
-  }, [])
+  }, [setEdits, setIncluded, setMatForAll])
 
   return { photos, fit, ...actions }
 }
