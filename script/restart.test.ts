@@ -68,6 +68,21 @@ it('sign-in, TVs and preferences are still there after a restart', async () => {
   await orvella.page.locator('body.orientation-portrait').waitFor()
 })
 
+it('while the window loads, it never offers a signed-in user to sign in', async () => {
+  const { page } = orvella
+  await page.addInitScript(() => {
+    const look = () => {
+      if (document.body?.innerText.includes('Sign In / Register'))
+        document.documentElement.title = 'flickered'
+      requestAnimationFrame(look)
+    }
+    look()
+  })
+  await page.reload()
+  await expectUserAndTv()
+  expect(await page.locator('html').getAttribute('title')).toBeNull()
+})
+
 it('a window that has lost its storage and its port gets the sign-in, the TVs and the preferences from the host', async () => {
   const port = Number(new URL(orvella.page.url()).port)
   const stranger = createServer()

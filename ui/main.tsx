@@ -17,6 +17,9 @@ const restored = sessionStore.restore()
 if (!['in-sync', 'empty'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)
 }
+// `loadUser` checks the session later. Without this, the first frames would show "Sign In / Register".
+const storedUser = sessionStore.getAccessToken() && sessionStore.getUser()
+if (storedUser) appStore.getActions().auth.setUser(storedUser)
 void copyOldSettingsToHost(appStore).then(() =>
   createRoot(document.getElementById('root')!).render(<AppRoot />),
 )
