@@ -47,6 +47,17 @@ test('messages stay until the user has come back and had time to read them', asy
   expect(['Sent', "3 images couldn't be sent"].map(isShown)).toEqual([false, false])
 })
 
+test('long messages stay until slow readers have read them', async () => {
+  render(<Toaster />)
+  const [short, long] = ['Automation deleted', "Saved Evening. One TV didn't answer, so it isn't in it."]
+  act(() => void toast.success(short))
+  act(() => void toast.success(long))
+  await pass(5000)
+  expect([short, long].map(isShown)).toEqual([false, true])
+  await pass(3000)
+  expect(isShown(long)).toBe(false)
+})
+
 test('the next page shows unread errors once', async () => {
   render(<Toaster />)
   moveWindow('behind')

@@ -1,11 +1,12 @@
 import { CircleAlert, CircleCheck } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import toast, { resolveValue, useToasterStore, type Toast } from 'react-hot-toast'
 import { unreadMessages } from '../window/unreadMessages'
 import { Spinner } from './Spinner'
 import { joinClassNames } from './joinClassNames'
 import styles from './Toaster.module.css'
 import { useIsWindowFocused } from './hooks/useIsWindowFocused'
+import { readingMs } from './readingMs'
 
 const icons = {
   success: <CircleCheck />,
@@ -23,8 +24,9 @@ const LEAVING_MS = 180
 
 /**
  * Shows the messages of `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)`. A message only
- * disappears while the user can see the window. If the page ends before that, the next page shows errors again, but no
- * other messages, because they may be outdated. So use `toast.error` for everything that the user must see.
+ * disappears while the user can see the window, and stays longer if it has a long text. If the page ends before that,
+ * the next page shows errors again, but no other messages, because they may be outdated. So use `toast.error` for
+ * everything that the user must see.
  */
 export function Toaster() {
   const { toasts } = useToasterStore({ error: { duration: ERROR_MS } })
@@ -43,6 +45,7 @@ export function Toaster() {
 
 function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
   const { id, type, message, duration = ERROR_MS, createdAt, visible } = shown
+  const card = useRef<HTMLDivElement>(null)
   const [isHovered, setHovered] = useState(false)
   const [wasMissed, setMissed] = useState(() => unreadMessages.read().some((text) => text === message))
   if (!isInFront && !wasMissed) setMissed(true)
@@ -56,8 +59,9 @@ function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
 
   useEffect(() => {
     if (!visible || !isInFront || isHovered || duration === Infinity) return
-    const readingMs = wasMissed ? Math.max(duration, AFTER_RETURN_MS) : duration
-    const timer = setTimeout(() => toast.dismiss(id), readingMs)
+    const forText = readingMs(card.current?.textContent ?? '')
+    const staysMs = Math.max(duration, forText, wasMissed ? AFTER_RETURN_MS : 0)
+    const timer = setTimeout(() => toast.dismiss(id), staysMs)
     return () => clearTimeout(timer)
   }, [id, duration, createdAt, visible, isHovered, isInFront, wasMissed])
 
@@ -70,6 +74,7 @@ function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
   return (
     <div className={joinClassNames(styles.place, !visible && styles.leaving)}>
       <div
+        ref={card}
         {...shown.ariaProps}
         className={joinClassNames(styles.toast, styles[type], shown.className)}
         onMouseEnter={() => setHovered(true)}

@@ -41,7 +41,7 @@ let uploads: string[]
 let added: Artwork[]
 
 beforeEach(() => {
-  Object.assign(readingTimes, { batchDone: 1, batchFailed: 1 })
+  Object.assign(readingTimes, { batchDone: 1, batchFailed: () => 1 })
   told = []
   for (const kind of ['success', 'error', 'loading'] as const)
     vi.spyOn(toast, kind).mockImplementation((text) => String(told.push(text as string)))

@@ -97,7 +97,7 @@ function installHost({
 const said: string[] = []
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
-  Object.assign(readingTimes, { batchDone: 20, batchFailed: 20 })
+  Object.assign(readingTimes, { batchDone: 20, batchFailed: () => 20 })
   said.length = 0
   const note = (text: unknown) => String(said.push(text as string))
   vi.spyOn(toast, 'success').mockImplementation(note)

@@ -8,6 +8,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { isDialogOpen } from '../../parts/isDialogOpen'
+import { readingMs } from '../../parts/readingMs'
 import { queueShowOnTvQuestion } from './cards/queueShowOnTvQuestion'
 import type { CollectionAdditions } from './collectionAdditions'
 import type { Delivery } from './delivery'
@@ -28,7 +29,7 @@ export const readingTimes = {
   beforeQuestion: 360,
   withoutQuestion: 1100,
   batchDone: 1200,
-  batchFailed: 5000,
+  batchFailed: (reason: string) => Math.max(5000, readingMs(reason)),
 }
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -116,13 +117,14 @@ export async function finishBatchAndShowResult(
   const isComplete = arrived === totalImages && areCollected
   const missing =
     arrived > 0 && arrived < totalImages ? `${imageCountText(totalImages - arrived)} failed` : ''
+  const error = isComplete ? null : sendFailureMessage(failure, tv, 'send pictures') || missing
   card.update({
     isProcessing: false,
     onCancel: null,
     // The finished card doesn't count pictures that have failed or were cancelled.
     totalImages: arrived,
     alreadyThere: uploadCount === 0 && duplicateCount > 0,
-    error: isComplete ? null : sendFailureMessage(failure, tv, 'send pictures') || missing,
+    error,
     heading: isComplete || arrived === 0 ? null : `${arrived} of ${totalImages} ${tv ? 'sent to' : 'saved'}`,
     tv,
   })
@@ -131,6 +133,6 @@ export async function finishBatchAndShowResult(
     collectionName: areCollected ? additions.collectionName() : null,
   })
   if (saveFailure) announceSaveFailureIfCopyWanted(saveFailure, collection !== null)
-  setTimeout(() => card.close(), isComplete ? readingTimes.batchDone : readingTimes.batchFailed)
+  setTimeout(() => card.close(), error === null ? readingTimes.batchDone : readingTimes.batchFailed(error))
   return result
 }
