@@ -79,6 +79,20 @@ it('a new element does not make the browser compute the styles of all other elem
   expect(traceEvents.filter(({ args }) => Number(args.elementCount) >= 5000)).toHaveLength(1)
 })
 
+it('with a contrast theme of Windows, the user still sees which option is chosen', async () => {
+  const { page } = orvella
+  await page.emulateMedia({ forcedColors: 'active' })
+  await page.getByLabel('Settings', { exact: true }).click()
+  const chosen = page.getByRole('radio', { name: 'Landscape' })
+  const [option, others] = await chosen.evaluate((input) =>
+    [input.closest('label')!, input.closest('[role="radiogroup"]')!].map(
+      (element) => getComputedStyle(element).backgroundColor,
+    ),
+  )
+  expect(option).not.toBe(others)
+  await page.emulateMedia({ forcedColors: null })
+})
+
 it('the host keeps running when its window is closed, and can show the window again', async () => {
   const { page, host } = orvella
   await page.close()
