@@ -242,6 +242,24 @@ test('after a send, the wall never shows the earlier art of its TVs again', asyn
   expect(hasEarlierArt()).toBe(false)
 })
 
+test('a picture that the user frames anew while the wall still shows the last send stays in the tray', async () => {
+  const { shown, fire, endSend } = await openTray()
+  Object.assign(shown, { contentId: '0' })
+  for (const tvKey of tvKeys) act(() => fire('walls.onArtChanged', { tvKey }))
+  fireEvent.click(screen.getByRole('button', { name: 'Remove Two' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
+  await endSend(...tvKeys)
+  await screen.findByText('Sent to 2 TVs')
+  const zoom = () => screen.getByRole<HTMLInputElement>('slider')
+  fireEvent.change(zoom(), { target: { value: '2' } })
+  const chosen = zoom().value
+
+  Object.assign(shown, { contentId: '1' })
+  for (const tvKey of tvKeys) act(() => fire('walls.onArtChanged', { tvKey }))
+  await waitFor(() => expect(screen.queryAllByText('Up next')).toEqual([]))
+  expect(zoom().value).toBe(chosen)
+})
+
 test("the mark of an automation's failed send disappears", async () => {
   const { fire } = await openTray()
   act(() => fire('walls.onSendProgress', { tvKey: 'Left', status: 'failed', error: 'Not connected' }))

@@ -55,14 +55,21 @@ export function removeFromTrayAndQueues(art: WallArt, id: string): WallArt {
 }
 
 /**
- * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art during the
- * send, removes only what was sent.
+ * Removes all art after a send, including pictures that no TV got. If the user has changed the TVs' art since the send
+ * began, removes only what was sent and is still framed in the same way.
  */
 export function emptyTrayAfterSend(art: WallArt, sent: WallArt): WallArt {
-  if (art.staged === sent.staged && art.queues === sent.queues) return noArt
+  const sentParts = ['staged', 'arrangement', 'queues', 'framings'] as const
+  if (sentParts.every((part) => art[part] === sent[part])) return noArt
+  // The user has chosen or framed this picture for all TVs since the send began.
+  if (pictureForAllTvs(art)) return art
+  const isFramedAsSent = (key: string) => art.framings.get(key) === sent.framings.get(key)
   const sentTo = isArtChosenPerTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
   const without = [...sentTo].reduce(
-    (art, [tvKey, ids]) => ids.reduce((art, id) => removeFromQueue(art, tvKey, id), art),
+    (art, [tvKey, ids]) =>
+      ids
+        .filter((id) => isFramedAsSent(framingKey(tvKey, id)))
+        .reduce((art, id) => removeFromQueue(art, tvKey, id), art),
     art,
   )
   const isSent = ({ id }: StagedArt) =>
