@@ -83,8 +83,7 @@ export function WallWithArt(props: WallWithArtProps) {
     }),
     [wall, whole, isEach, art.staged, gestures, drag, change, open],
   )
-  const sends = Object.values(statuses)
-  const isSent = sends.length > 0 && sends.every(({ status }) => status === 'done')
+  const isSentToAll = artPanels.every(({ tvKey }) => statuses[tvKey]?.status === 'done')
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
   /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
@@ -184,7 +183,7 @@ export function WallWithArt(props: WallWithArtProps) {
           To hang art here, click “Send to…” on a picture and choose this wall.
         </p>
       )}
-      {whole && panels.length > 0 && !isSent && (
+      {whole && artPanels.length > 0 && !isSentToAll && (
         <div className={styles.above}>
           <p role="status" className={styles.banner}>
             <Eye aria-hidden /> Preview — not on your TVs yet

@@ -260,6 +260,14 @@ test('a picture that the user frames anew while the wall still shows the last se
   expect(zoom().value).toBe(chosen)
 })
 
+test('a preview is still marked as not sent when an automation sends art to another TV', async () => {
+  const { fire } = await openTray()
+  fireEvent.click(screen.getByRole('button', { name: 'Remove Two' }))
+  await screen.findByText(/not on your TVs yet/)
+  act(() => fire('walls.onSendProgress', { tvKey: 'Bedroom', status: 'done' }))
+  screen.getByText(/not on your TVs yet/)
+})
+
 test("the mark of an automation's failed send disappears", async () => {
   const { fire } = await openTray()
   act(() => fire('walls.onSendProgress', { tvKey: 'Left', status: 'failed', error: 'Not connected' }))
