@@ -14,7 +14,7 @@ import { CollectionFormModal } from '../form/CollectionFormModal'
 import { isOwnPhotoOrRender } from '../records/accountImageRecords'
 import { isMissingFromAccount } from '../records/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
-import { publishedNotListedText } from '../sharing/publishingRules'
+import { publishedNotForFilesText, publishedNotListedText } from '../sharing/publishingRules'
 import type { CollectionData } from '../store/saveCollection'
 import { useLoadAgainRowProps } from '../useLoadAgainRowProps'
 import { useUserCollections } from '../useUserCollections'
@@ -158,7 +158,7 @@ function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: Ch
   // Published collections accept only art from catalogues, no files of this computer.
   const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
   const pickable = filterPickableCollections(collections)
-  const explainsPublished = isSelecting && pickable.some(({ isPublic }) => isPublic)
+  const hidesPublished = isForFiles && pickable.some(({ isPublic }) => isPublic)
   const offered = pickable
     .filter(({ isPublic }) => !isForFiles || !isPublic)
     .sort((one, other) => Number(other.id === lastCreatedId) - Number(one.id === lastCreatedId))
@@ -185,8 +185,12 @@ function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: Ch
           <Spinner /> Loading collections...
         </li>
       )}
-      {explainsPublished && <li className={styles.published}>{publishedNotListedText}</li>}
-      {offered.length === 0 && hasLoaded && !explainsPublished && (
+      {hidesPublished && (
+        <li className={styles.published}>
+          {isSelecting ? publishedNotListedText : publishedNotForFilesText}
+        </li>
+      )}
+      {offered.length === 0 && hasLoaded && !hidesPublished && (
         <li className={styles.empty}>
           <strong>No collections yet</strong>
           Create a collection to get started

@@ -88,6 +88,10 @@ export function publishErrorMessage(code: string | null | undefined): string {
 export const publishedNotListedText =
   "Published collections aren't listed here. Use “Add to Collection” to add art to them."
 
+/** The same for “Add to Collection” itself, if the user wants to add a file. */
+export const publishedNotForFilesText =
+  "Published collections aren't listed here, because they can't include your own photos, crops or collages."
+
 const requirementTexts: Record<PublishRequirement, string> = {
   login: 'Sign in before publishing.',
   email: publishErrorMessage('email_not_verified'),
