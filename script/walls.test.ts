@@ -92,6 +92,22 @@ it('TVs can be added to a wall and moved there, and a drag snaps into line and i
   stores.mockRestore()
 })
 
+it('a click with a trembling hand selects a TV in a zoomed window, and leaves it in its place', async () => {
+  const { page } = orvella
+  const size = page.viewportSize()!
+  await page.setViewportSize({ width: 911, height: 480 })
+  await waitForPicturesAndTransitions(page)
+  const before = wall().panels
+  const { x, y } = (await button('Middle').boundingBox())!
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + 23, y + 26)
+  await page.mouse.up()
+  await page.getByRole('heading', { name: 'Middle' }).waitFor()
+  expect(wall().panels).toEqual(before)
+  await page.setViewportSize(size)
+})
+
 it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async () => {
   const { page, home, host } = orvella
   const staged = vi.spyOn(host.files, 'copyToTemp')

@@ -1,4 +1,5 @@
 import { useEffect, useRef, type RefObject } from 'react'
+import { dragThresholdPx } from '../dragThresholdPx'
 import type { Box } from './geometry'
 
 interface DragSelection {
@@ -23,8 +24,6 @@ interface DragSelection {
   isOff?: boolean
 }
 
-/** How far the pointer must move before a press counts as a drag, in pixels. Many people move it while they click. */
-const threshold = 10
 const edge = 50
 const fastestScroll = 20
 const scrollEveryMs = 16
@@ -103,7 +102,7 @@ class Drag {
     const { begun } = this
     const way = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY)
     if (this.scrolling === undefined) {
-      if (way < threshold) return
+      if (way < dragThresholdPx) return
       if (!this.begun.shiftKey) this.options.current.change([], this.options.current.selectedKeys())
       this.scrolling = window.setInterval(() => this.scroll(), scrollEveryMs)
     }

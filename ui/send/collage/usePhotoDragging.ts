@@ -9,6 +9,7 @@ import {
   type DragOverEvent,
   type Modifier,
 } from '@dnd-kit/core'
+import { dragThresholdPx } from '../../parts/dragThresholdPx'
 import type { Drag, DraggedPhoto } from './state/collageDuringDrag'
 import type { CollageActions } from './state/useCollageActions'
 
@@ -30,7 +31,7 @@ const slotCollisionDetection: CollisionDetection = ({ pointerCoordinates, droppa
  * These options are defined outside the hook, so that they are the same object at each render. Otherwise, every photo
  * in the tray would render again whenever the editor renders.
  */
-const pointerOptions = { activationConstraint: { distance: 6 } }
+const pointerOptions = { activationConstraint: { distance: dragThresholdPx } }
 
 /** Lets the user drag photos from the tray into slots, and from one slot to another. */
 export function usePhotoDragging(actions: CollageActions) {

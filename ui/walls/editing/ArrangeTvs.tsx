@@ -5,6 +5,7 @@ import { panelRect, snapPanel } from '../../../shared/walls/wallGeometry'
 import { useTvLiveStates, type TvLiveState } from '../../tv/connection/useTvLiveStates'
 import { tvsByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
+import { dragThresholdPx } from '../../parts/dragThresholdPx'
 import { useStableCallbacks } from '../../parts/hooks/useStableCallbacks'
 import { WallCanvas } from '../canvas/WallCanvas'
 import styles from '../canvas/WallCanvas.module.css'
@@ -40,7 +41,6 @@ interface Drag {
   hasMoved: boolean
 }
 
-const dragBeginsPx = 3
 const arrows: Record<string, [x: number, y: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -68,7 +68,7 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
     if (!current) return
     const { panel, fromX, fromY, scale } = current
     const [dx, dy] = [clientX - fromX, clientY - fromY]
-    current.hasMoved ||= Math.hypot(dx, dy) >= dragBeginsPx
+    current.hasMoved ||= Math.hypot(dx, dy) >= dragThresholdPx
     if (!current.hasMoved) return
     const free = { ...panel, x: panel.x + dx / scale, y: panel.y + dy / scale }
     const others = panels.filter(({ tvKey }) => tvKey !== panel.tvKey)

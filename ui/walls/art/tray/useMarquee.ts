@@ -1,8 +1,7 @@
 import { useRef, useState, type PointerEvent, type RefObject } from 'react'
+import { dragThresholdPx } from '../../../parts/dragThresholdPx'
 import type { ChangeArt } from './wallTray'
 import { withSelection } from './trayChanges'
-
-const beginsPx = 4
 
 interface Marquee {
   /** The starting point in the coordinates of the tray's content, which scrolling doesn't change. */
@@ -58,7 +57,7 @@ export function useMarquee(
       const from = marquee.current
       if (!from) return
       const { x, y } = placeOf(event)
-      from.hasMoved ||= Math.hypot(x - from.x, y - from.y) >= beginsPx
+      from.hasMoved ||= Math.hypot(x - from.x, y - from.y) >= dragThresholdPx
       if (!from.hasMoved) return
       const frame = {
         left: Math.min(x, from.x),
