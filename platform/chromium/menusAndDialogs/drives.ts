@@ -5,9 +5,12 @@ import type { PlatformName } from '../../desktop'
 import type { Folder } from './overlay/messages'
 
 const PATIENCE_MS = 1000
+/** The time limit for starting the child process, which can take seconds on a slow or busy computer. */
+const START_MS = 10_000
 const DRIVES = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)
 
 const ASK = `
+  console.log('started')
   for (const path of process.argv.slice(1)) {
     require('fs').access(path, (error) => error || console.log(path))
   }
@@ -58,12 +61,16 @@ export function findReachablePaths(paths: readonly string[], patienceMs = PATIEN
     })
     let answers = ''
     child.stdout.on('data', (text: Buffer) => (answers += text.toString()))
+    child.stdout.once('data', () => {
+      clearTimeout(timer)
+      timer = setTimeout(finish, patienceMs)
+    })
     const finish = () => {
       clearTimeout(timer)
       child.kill()
       resolve(paths.filter((path) => answers.split(/\r?\n/).includes(path)))
     }
-    const timer = setTimeout(finish, patienceMs)
+    let timer = setTimeout(finish, START_MS)
     child.on('close', finish)
     child.on('error', finish)
   })
