@@ -301,19 +301,21 @@ test.each([
   expect(JSON.stringify(request.mock.calls).includes('Our garden')).toBe(isTold)
 })
 
-test('an automation doesn’t interrupt a film, and reports a missing photo file', async () => {
+test('an automation’s scene appears on a TV after a film, and a missing photo file is reported', async () => {
   const { tvs, photos, scene, host } = await openScene()
   const [left, middle] = tvs
   left.art.setArtMode(false)
   middle.deletePiece(scene.items[1]!.contentId!)
   rmSync(photos[1]!.imagePath)
-  const before = left.receivedRequests('select_image').length
+  const shown = left.gallery.current
+  left.gallery.current = 'MY_F0001'
   expect(await showSceneForAutomation(host, scene.id, null)).toEqual([
-    { tvKey: 'left', success: true, skipped: true, reason: 'not-in-art-mode' },
+    { tvKey: 'left', success: true, reason: 'waits-for-art-mode' },
     { tvKey: 'middle', success: false, error: 'The original file is no longer on this computer.' },
     { tvKey: 'right', success: true },
   ])
-  expect(left.receivedRequests('select_image')).toHaveLength(before)
+  expect(left.art.artMode).toBe(false)
+  expect(left.gallery.current).toBe(shown)
 })
 
 test('a scene can send a photo again after the photo’s collection was deleted', async () => {

@@ -77,7 +77,7 @@ export function showSceneItems(
   return Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 }
 
-/** Shows a scene only on the TVs that are in Art Mode, because the others may be showing a programme. */
+/** TVs that aren't in Art Mode show their pieces only when it begins, so that no programme is interrupted. */
 export const showSceneForAutomation = (
   host: Host,
   sceneId: string,

@@ -31,7 +31,10 @@ export interface SceneDependencies {
   reach(tvKey: TvKey): Promise<unknown>
   getConnection(tvKey: TvKey): ConnectedTv | null
   claim: ClaimTv
-  /** Whether somebody is watching something on the TV, which must not be interrupted. */
+  /**
+   * Whether somebody is watching something on the TV, which must not be interrupted. The piece then appears when Art
+   * Mode begins.
+   */
   isBusy?(connection: TvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, picture: Pick<SendOptions, 'artwork' | 'source'>): Promise<UploadResult>
@@ -78,52 +81,47 @@ class NotShown extends Error {
 type Outcome = Pick<SceneShowResult, 'skipped' | 'reason' | 'reuploaded' | 'firstSend'>
 
 const otherArtChosen: Outcome = { skipped: true }
+const waitsForArtMode: Outcome = { reason: 'waits-for-art-mode' }
 
 async function showOrSendPiece(
   item: SceneItem,
   dependencies: SceneDependencies,
 ): Promise<Outcome | 'not-answering'> {
   const { tvKey, contentId, source } = item
-  const { reach, getConnection, claim, isBusy, onProgress } = dependencies
-  // `claim` cancels older requests to show art on the TV. Automations must not do this while the TV shows a programme.
-  // Only they pass `isBusy`, so `claim` is then called only after `isBusy` has said that the TV is free.
-  const isReplaced = () => !isBusy && !claim(tvKey)
-  if (isReplaced()) return otherArtChosen
+  const { reach, getConnection, claim, onProgress } = dependencies
+  if (!claim(tvKey)) return otherArtChosen
   onProgress(tvKey, { status: 'showing' })
   await reach(tvKey).catch(() => {})
-  const connected = getConnection(tvKey)
-  if (!connected) {
-    if (isReplaced()) return otherArtChosen
-    throw new NotShown(OFFLINE, { offline: true })
-  }
-  if (await isBusy?.(connected.connection)) return { skipped: true, reason: 'not-in-art-mode' }
   if (!claim(tvKey)) return otherArtChosen
+  const connected = getConnection(tvKey)
+  if (!connected) throw new NotShown(OFFLINE, { offline: true })
 
-  const outcome = await showPieceOfTv(item, connected.connection, claim)
+  const outcome = await showPieceOfTv(item, connected.connection, dependencies)
   if (outcome !== 'gone') return outcome
   if (!source) {
     throw new NotShown(contentId ? PIECE_LOST : 'This TV has no piece in the scene.', { missing: true })
   }
   const firstSend = !contentId
   onProgress(tvKey, { status: 'uploading', firstSend })
-  const isShown = await sendAnew(item, source, connected.tv, dependencies)
-  return isShown ? { reuploaded: true, firstSend } : otherArtChosen
+  const sent = await sendAnew(item, source, connected.tv, dependencies)
+  return sent.skipped ? sent : { ...sent, reuploaded: true, firstSend }
 }
 
 /** Shows the item's piece if the TV still has it. Returns "gone" if the piece has to be sent. */
 async function showPieceOfTv(
   { tvKey, contentId, categoryId, version, source }: SceneItem,
   connection: TvConnection,
-  claim: ClaimTv,
+  { claim, isBusy }: SceneDependencies,
 ): Promise<Outcome | 'gone' | 'not-answering'> {
   if (!contentId) return 'gone'
   const piece = { contentId, categoryId, version }
   const status = await readPieceStatusOnTv(connection, piece)
+  const showsNow = !(await isBusy?.(connection))
   if (!claim(tvKey)) return otherArtChosen
   if (status === 'gone') return 'gone'
   try {
-    await askTvToShowPiece(connection, piece, { mayStaySilent: status !== 'unknown' })
-    return {}
+    await askTvToShowPiece(connection, piece, { mayStaySilent: status !== 'unknown', showsNow })
+    return showsNow ? {} : waitsForArtMode
   } catch (error) {
     if (hasCode(error, 'NOT_CONNECTED')) return 'not-answering'
     // If the TV's list couldn't be read, a refusal probably means that the TV no longer has the piece.
@@ -132,38 +130,35 @@ async function showPieceOfTv(
   }
 }
 
-/**
- * Sends a piece and selects it on the TV. If the TV is showing a programme, the piece appears when Art Mode begins.
- * Returns false if other art was chosen for the TV during the upload.
- */
+/** Sends a piece and selects it on the TV, unless other art was chosen for the TV during the upload. */
 async function sendAnew(
   item: SceneItem,
   source: SceneItemSource,
   tv: TvRecord,
   { getConnection, claim, isBusy, prepareSource, upload, cleanUp, storePieceId }: SceneDependencies,
-): Promise<boolean> {
+): Promise<Outcome> {
   const { tvKey } = item
   const file = await prepareSource(source, tv)
   try {
-    if (!claim(tvKey)) return false
+    if (!claim(tvKey)) return otherArtChosen
     const picture = source.artwork ? { artwork: artworkFromRecord(source.artwork) } : { source }
     const result = await upload(file, tv, picture)
     const { content_id: contentId, category_id, version } = result
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
     const connection = getConnection(tvKey)?.connection
-    // The TV may show a programme by now, which must not be interrupted.
-    const isFree = !connection || !(await isBusy?.(connection))
+    const showsNow = !connection || !(await isBusy?.(connection))
     const isWanted = claim(tvKey)
     if (isWanted) {
       if (!connection) throw offlineError()
-      await askTvToShowPiece(connection, piece, { mayStaySilent: true, showsNow: isFree })
+      await askTvToShowPiece(connection, piece, { mayStaySilent: true, showsNow })
     }
     // A failure to store the new id is only logged, because the piece is on the TV already.
     await storePieceId(item, piece).catch((error: unknown) =>
       console.warn("[Scenes] Couldn't note a TV's new piece:", messageOf(error)),
     )
-    return isWanted
+    if (!isWanted) return otherArtChosen
+    return showsNow ? {} : waitsForArtMode
   } finally {
     await cleanUp(file).catch(() => {})
   }

@@ -74,12 +74,10 @@ export interface SceneSaveRequest {
 export interface SceneShowResult {
   tvKey: TvKey
   success: boolean
-  /**
-   * True if the host has deliberately left this TV as it was. The `reason` is "not-in-art-mode" if somebody is watching
-   * TV on it, and missing if other art was chosen for the TV meanwhile.
-   */
+  /** True if the host has left this TV as it was, because other art was chosen for it meanwhile. */
   skipped?: true
-  reason?: 'not-in-art-mode'
+  /** Set if somebody is watching TV on it. The TV shows the piece when Art Mode begins. */
+  reason?: 'waits-for-art-mode'
   error?: string
   offline?: true
   missing?: true

@@ -60,7 +60,7 @@ export interface StepResult {
   error?: string
   offline?: boolean
   skipped?: boolean
-  reason?: 'not-in-art-mode' | 'wall-in-use' | 'tv-off'
+  reason?: 'not-in-art-mode' | 'wall-in-use' | 'tv-off' | 'waits-for-art-mode'
   result?: unknown
 }
 

@@ -15,7 +15,10 @@ const reasons: Record<string, (names: string, isOne: boolean) => string> = {
     isOne
       ? `${names} wasn't in Art Mode and keeps its picture.`
       : `${names} weren't in Art Mode and keep their pictures.`,
-  'waits-for-art-mode': (names) => `${names} wasn't in Art Mode. It shows the picture when Art Mode begins.`,
+  'waits-for-art-mode': (names, isOne) =>
+    isOne
+      ? `${names} wasn't in Art Mode. It shows the picture when Art Mode begins.`
+      : `${names} weren't in Art Mode. They show their pictures when Art Mode begins.`,
   'tv-removed': (_, isOne) =>
     isOne ? 'One of its TVs was removed from Orvella.' : 'Some of its TVs were removed from Orvella.',
   'other-art-chosen': (names) => `Other art was chosen for ${names} during the run.`,
@@ -41,12 +44,12 @@ export function describeShortfall(
   }
   const groups = new Map<string, string[]>()
   const texts = new Set<string>()
-  for (const { tvKey, success, offline, error, skipped, reason, result } of results) {
+  for (const { tvKey, success, offline, error, reason, result } of results) {
     const ofTv = isObject(result) ? result : {}
     // Walls and scenes keep the TVs that the user has removed. After a success, an unknown key only means that the
     // automation ran on the primary TV, or that the TV's key has changed during the run.
     const isRemoved = !success && tvKey && !find(tvKey)
-    const why = isRemoved ? 'tv-removed' : skipped ? reason : ofTv.reason
+    const why = isRemoved ? 'tv-removed' : (reason ?? ofTv.reason)
     if (typeof ofTv.shortfall === 'string') texts.add(ofTv.shortfall)
     else if (typeof why === 'string' && Object.hasOwn(reasons, why))
       groups.set(why, [...(groups.get(why) ?? []), nameOf(tvKey)])
