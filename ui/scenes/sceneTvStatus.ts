@@ -7,10 +7,11 @@ export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
 
 /**
  * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet. Also false for a TV that is
- * offline, because it may show something else by now.
+ * offline, because it may show something else by now, and for one that isn't in Art Mode: it still reports a piece, but
+ * its screen shows a programme.
  */
 export function isTvShowing(piece: Piece, live: TvLiveState | undefined): boolean {
-  if (live?.state !== 'authorized' || !live.contentId) return false
+  if (live?.state !== 'authorized' || live.artMode === 'off' || !live.contentId) return false
   return isSamePiece({ contentId: live.contentId, version: live.version }, piece)
 }
 
@@ -35,5 +36,6 @@ export function sceneTvStatusLabel(
   }
   if (live?.state !== 'authorized') return 'Offline'
   if (!item.contentId) return 'Sent when first shown'
+  if (live.artMode === 'off') return 'Art mode off'
   return isTvShowing(item, live) ? 'Showing this' : 'Showing something else'
 }

@@ -199,6 +199,7 @@ test.each([
   ['Sent when first shown', null, connected, undefined],
   ['Showing something else', 'a', connected, undefined],
   ['Showing this', 'a', { ...connected, contentId: 'a' }, undefined],
+  ['Art mode off', 'a', { ...connected, contentId: 'a', artMode: 'off' }, undefined],
   ['Sending…', null, connected, { status: 'uploading', firstSend: true }],
   ['Sending again…', 'a', undefined, { status: 'uploading' }],
   ["Didn't work", 'a', connected, { status: 'failed' }],
@@ -206,8 +207,11 @@ test.each([
   expect(sceneTvStatusLabel({ contentId }, live, progress)).toBe(text)
 })
 
-test('a TV that has disconnected does not count as showing the scene', () => {
+test.each([
+  ['has disconnected', { state: 'disconnected' }],
+  ['shows a programme', { state: 'authorized', artMode: 'off' }],
+] as const)('a TV that %s does not count as showing the scene', (_, den) => {
   const items = [item('hall', 'a'), item('den', 'b')]
-  const den = { state: 'disconnected', contentId: 'b' } as const
-  expect(countTvsShowing(items, { hall: { ...connected, contentId: 'a' }, den })).toBe(1)
+  const live = { hall: { ...connected, contentId: 'a' }, den: { ...den, contentId: 'b' } }
+  expect(countTvsShowing(items, live)).toBe(1)
 })

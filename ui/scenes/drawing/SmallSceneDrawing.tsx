@@ -78,15 +78,20 @@ function layoutScene(
   return layoutSceneScreens(placed, size, { labelPx: 0, marginPx: MARGIN_PX, walls })
 }
 
-type Absence = 'offline' | 'elsewhere' | null
+type Absence = 'offline' | 'not in art mode' | 'elsewhere' | null
 
 function absenceOf(item: SceneItem, live: TvLiveStates): Absence {
   const state = live[item.tvKey]
   if (state?.state !== 'authorized') return 'offline'
+  if (state.artMode === 'off') return 'not in art mode'
   return isTvShowing(item, state) ? null : 'elsewhere'
 }
 
-const absenceTexts = { offline: ': offline', elsewhere: ': showing something else now' }
+const absenceTexts = {
+  offline: ': offline',
+  'not in art mode': ': art mode off',
+  elsewhere: ': showing something else now',
+}
 
 interface CardScreenProps {
   item: SceneItem
