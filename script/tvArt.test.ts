@@ -62,6 +62,17 @@ it('a right-click opens the menu of a piece and the top of the inspector, howeve
   expect(await scrollTop()).toBe(0)
 })
 
+it('while the TV shows a programme, the menu of its current piece can show the piece again', async () => {
+  const { art, gallery } = tvs()[0]
+  art.setArtMode(false)
+  await eventually(async () => {
+    await orvella.page.keyboard.press('Escape')
+    await tile(gallery.current!).click({ button: 'right' })
+    await orvella.page.getByRole('menuitem', { name: 'Show on TV' }).click({ timeout: 1000 })
+  })
+  await eventually(() => expect(art.artMode).toBe(true))
+})
+
 it('"Go back" shows the art on a TV where the user has left it', async () => {
   const { page } = orvella
   const open = (tv: string) => page.getByRole('link', { name: tv }).click()

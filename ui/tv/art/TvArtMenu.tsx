@@ -19,7 +19,8 @@ interface TvArtMenuProps {
   place: TvArtMenuPlace | null
   /** The element that scrolls the art. */
   scroller: RefObject<HTMLElement | null>
-  currentId: string | null
+  /** The content id of the piece on the TV's screen. Null if the screen shows something else. */
+  shownId: string | null
   isShowing: boolean
   isDeleting: boolean
   onShow(item: TvPiece): void
@@ -33,7 +34,7 @@ const nowhere = { x: 0, y: 0 }
 export function TvArtMenu({
   place,
   scroller,
-  currentId,
+  shownId,
   isShowing,
   isDeleting,
   onShow,
@@ -55,7 +56,7 @@ export function TvArtMenu({
 
   const items = place?.items ?? []
   const [single] = items.length === 1 ? items : []
-  const isOnTv = single !== undefined && single.content_id === currentId
+  const isOnTv = single !== undefined && single.content_id === shownId
   const deletable = items.filter(isMyPhotosArtItem).length
   return (
     <Menu

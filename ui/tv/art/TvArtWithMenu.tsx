@@ -10,9 +10,11 @@ interface TvArtWithMenuProps {
   width: number
   columns: number
   portrait: boolean
+  /** True if the TV shows a programme. It then still reports a current piece. */
+  isArtModeOff: boolean
 }
 
-export function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenuProps) {
+export function TvArtWithMenu({ art, content, width, columns, portrait, isArtModeOff }: TvArtWithMenuProps) {
   const { tvArt, actions, running, settings, selection, visible, selected, currentId } = art
   const [menu, setMenu] = useState<TvArtMenuPlace | null>(null)
   const closeMenu = useCallback(() => setMenu(null), [])
@@ -53,7 +55,7 @@ export function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtW
       <TvArtMenu
         place={menu}
         scroller={content}
-        currentId={currentId}
+        shownId={isArtModeOff ? null : currentId}
         isShowing={running.showing !== null}
         isDeleting={running.isDeleting}
         onShow={(item) => actions.show(item)}

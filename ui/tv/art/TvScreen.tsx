@@ -11,6 +11,7 @@ import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { screenScrollerMark } from '../../window/history/ScrollReset'
 import { useIsNewNavigation } from '../../window/history/useIsNewNavigation'
+import { getArtModeStatusLabel } from '../inspector/artModeStatusLabel'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
@@ -67,6 +68,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   const connection = useAutoConnectTv(tv, { isSaved, wakesTv: isNewVisit && !isHome })
   const art = useTvScreenState(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, areSettingsOpen })
+  const isArtModeOff = getArtModeStatusLabel(status.artmodeStatus) === 'Off'
   const isWorkspace = connection.isUsable || art.state.isLoading
 
   const content = useRef<HTMLDivElement>(null)
@@ -95,7 +97,9 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
             {art.state.isLoading ? (
               <TvArtGridSkeleton columns={columns} portrait={portrait} />
             ) : hasGrid ? (
-              width !== null && <TvArtWithMenu {...{ art, content, width, columns, portrait }} />
+              width !== null && (
+                <TvArtWithMenu {...{ art, content, width, columns, portrait }} isArtModeOff={isArtModeOff} />
+              )
             ) : (
               <NothingToShow art={art} />
             )}
