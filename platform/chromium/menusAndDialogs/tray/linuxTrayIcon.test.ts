@@ -6,7 +6,7 @@ import { eventually } from '../../../../script/eventually'
 import { flattenMenuForTray, LinuxTrayIcon } from './linuxTrayIcon'
 
 it.runIf(process.platform === 'linux')(
-  "the program that shows the tray gets labels that it can draw, and a TV's name can't give it instructions",
+  "a TV's name can't give instructions to the program that shows the tray",
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'tray-'))
     const heard = join(folder, 'heard')
@@ -15,10 +15,10 @@ it.runIf(process.platform === 'linux')(
     const name = ['\n', '\r', '\0', '\u2028', '\u2029'].map((end) => `TV${end}action:calc`).join('')
     const tray = LinuxTrayIcon.create('icon.svg', name, () => {})!
     vi.unstubAllEnvs()
-    tray.setMenu(() => [{ label: name }, { label: '居間 – Küche', click() {} }, { label: '⏻ Quit' }])
+    tray.setMenu(() => [{ label: name }, { label: '居間 – Küche', click() {} }])
     await eventually(() => expect(readFileSync(heard, 'utf8')).toContain('menu:'))
     const oneLine = 'TV action:calc'.repeat(5)
-    expect(readFileSync(heard, 'utf8')).toBe(`tooltip:${oneLine}\nmenu:${oneLine}|居間 – Küche!echo 1|Quit\n`)
+    expect(readFileSync(heard, 'utf8')).toBe(`tooltip:${oneLine}\nmenu:${oneLine}|居間 – Küche!echo 1\n`)
   },
 )
 

@@ -3,7 +3,7 @@ import type { ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import type { BuildMenu, DesktopTray, MenuItem } from '../../../desktop'
 import { isOnPath } from '../../system/programsOnPath'
-import { toTrayLabel, withoutControlCharacters } from './trayLabels'
+import { withoutControlCharacters } from './withoutControlCharacters'
 
 /**
  * A tray icon on Linux, which the program yad shows. yad's menu has only one level. yad needs the menu before the user
@@ -90,4 +90,5 @@ export function flattenMenuForTray(menu: MenuItem[]): Row[] {
  * Prepares a label for yad. Replaces "|" and "!" by spaces, because they separate items and commands. Doubles "_",
  * because a single one marks an access key.
  */
-const escapeForYad = (label: string) => toTrayLabel(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
+const escapeForYad = (label: string) =>
+  withoutControlCharacters(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()

@@ -1,7 +1,7 @@
 import { readSync, writeSync } from 'node:fs'
 import type { DrawnItem } from '../overlay/messages'
 import { iconDataSize, OpenProcess, Shell_NotifyIconW, toWindowProcedure, user32 } from './windowsFunctions'
-import { toTrayLabel } from './trayLabels'
+import { withoutControlCharacters } from './withoutControlCharacters'
 
 // The program that shows the tray icon on Windows. `WindowsTrayIcon` starts it. When the user clicks on the icon, it
 // asks Orvella for the menu, shows it, and tells Orvella which item the user has chosen.
@@ -100,7 +100,7 @@ function createMenu(items: DrawnItem[], keys: string[]): unknown {
   const menu = user32.CreatePopupMenu()
   for (const { key, type, label = '', enabled, submenu } of items) {
     // A single "&" would mark an access key.
-    const text = toTrayLabel(label).replaceAll('&', '&&')
+    const text = withoutControlCharacters(label).replaceAll('&', '&&')
     const state = enabled === false ? MF_GRAYED : 0
     if (type === 'separator') user32.AppendMenuW(menu, MF_SEPARATOR, 0, null)
     else if (submenu) user32.AppendMenuW(menu, MF_POPUP | state, createMenu(submenu, keys), text)
