@@ -1,25 +1,55 @@
 import { useEffect, type RefObject } from 'react'
 import { useLocation } from 'react-router'
+import { isDialogOpen } from '../parts/isDialogOpen'
+import { screenScroller } from '../window/history/ScrollReset'
+
+const scrollKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' '])
 
 /**
- * Gives the content the focus when a screen opens, so that the keys for scrolling work there without a click. If the
- * user moves the focus with the keyboard, for example through the sidebar, it stays where it is.
+ * Lets the keys for scrolling work in the content without a click: it gets the focus when a screen opens, and when one
+ * of these keys is pressed after the focused element has disappeared, such as a button of a card. If the user moves the
+ * focus with the keyboard, for example through the sidebar, it stays where it is.
  */
 export function useContentFocus(content: RefObject<HTMLElement | null>): void {
   const { key } = useLocation()
   useEffect(() => {
     const { activeElement } = document
     if (activeElement?.matches(':focus-visible') || activeElement?.closest('main, [role="dialog"]')) return
-    const element = content.current
-    if (!element) return
+    if (content.current) focusUntilClick(content.current)
+  }, [key, content])
+
+  useEffect(() => {
+    const listening = new AbortController()
+    const { signal } = listening
+    let pressed: EventTarget | undefined
+    // For a click in one of the host's menus, `event.target` is the element around all menus, which never disappears.
+    const onPress = (event: PointerEvent) => void (pressed = event.composedPath()[0])
+    document.addEventListener('pointerdown', onPress, { signal, capture: true })
+    const onKey = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || !scrollKeys.has(event.key) || isDialogOpen()) return
+      const { activeElement, body } = document
+      // Without a focused element, the browser scrolls the area that was clicked last, if it still exists.
+      const isFocusLost = activeElement === body && !(pressed instanceof Node && pressed.isConnected)
+      const scroller = screenScroller()
+      if (scroller && (isFocusLost || activeElement === content.current)) focusUntilClick(scroller)
+    }
+    document.addEventListener('keydown', onKey, { signal })
+    return () => listening.abort()
+  }, [content])
+}
+
+/**
+ * If the element kept the focus after a click into a smaller scrollable area, such as a TV's status, the keys wouldn't
+ * scroll that area.
+ */
+function focusUntilClick(element: HTMLElement): void {
+  if (!element.hasAttribute('tabindex')) {
     element.tabIndex = -1
-    element.focus({ preventScroll: true })
-    // If the content kept the focus after a click into a smaller scrollable area, such as a TV's status, the keys
-    // wouldn't scroll that area.
     const release = () => {
       element.blur()
       element.removeAttribute('tabindex')
     }
     element.addEventListener('pointerdown', release, { once: true })
-  }, [key, content])
+  }
+  element.focus({ preventScroll: true })
 }

@@ -14,8 +14,11 @@ const scrollerAttribute = 'data-screen-scroller'
 /** Marks the element that scrolls if a screen's header and panels stay in place. Other screens scroll as a whole. */
 export const screenScrollerMark = { [scrollerAttribute]: '' }
 
-const mainContent = () => document.querySelector('.main-content')
-const screenScroller = () => mainContent()?.querySelector(`[${scrollerAttribute}]`) ?? mainContent()
+const mainContent = () => document.querySelector<HTMLElement>('.main-content')
+
+/** The element that scrolls the current screen. */
+export const screenScroller = () =>
+  mainContent()?.querySelector<HTMLElement>(`[${scrollerAttribute}]`) ?? mainContent()
 
 /**
  * The scroll position at which the current screen begins. This is 0 or, after "Go back", the position at which the user

@@ -49,8 +49,8 @@ export function PromptCard({ staysOpen, onClose, ...progress }: PromptCardProps)
 }
 
 /**
- * Focuses the card, so that Tab leads to its buttons. If the user is typing in a text field, that field keeps the
- * focus.
+ * Focuses the card, so that Tab leads to its buttons. When the card closes, the element that had the focus before gets
+ * it back. If the user is typing in a text field, that field keeps the focus.
  */
 function useFocusUnlessTyping(element: React.RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -59,7 +59,9 @@ function useFocusUnlessTyping(element: React.RefObject<HTMLElement | null>): voi
     if (!own || before?.matches('input, textarea, [contenteditable]')) return
     own.focus({ preventScroll: true })
     return () => {
-      if (before instanceof HTMLElement && own.contains(document.activeElement)) before.focus()
+      // The card has been removed from the page already, and the focus with it.
+      if (document.activeElement === document.body && before instanceof HTMLElement)
+        before.focus({ preventScroll: true })
     }
   }, [element])
 }

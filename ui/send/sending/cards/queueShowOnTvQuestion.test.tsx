@@ -118,6 +118,16 @@ test('a TV that was renamed after the send has its new name on the card', async 
   expect(screen.getByText('Library')).toBeTruthy()
 })
 
+test('when a question is answered, the element that had the focus before gets it back', async () => {
+  render(<button>Send to…</button>)
+  const button = screen.getByText('Send to…')
+  button.focus()
+  act(() => void appStore.getActions().showOnTvPrompt.show({ contentId: 'MY_F1' }))
+  expect(document.activeElement).not.toBe(button)
+  fireEvent.click(screen.getByText('Not now'))
+  expect(document.activeElement).toBe(button)
+})
+
 test('a question about an unknown TV speaks of "your TV"', () => {
   act(() => void appStore.getActions().showOnTvPrompt.show({ contentId: 'MY_F1' }))
   expect(screen.getByText('your TV')).toBeTruthy()
