@@ -27,16 +27,23 @@ export async function findPicturesNotInCollection(
 }
 
 /**
- * Leaves out photos and framed pictures that a collection already has as files. The account only recognises catalogue
- * pictures that it has already, so call this before pictures are added that may be in the collection.
+ * Leaves out pictures that a collection already has, if the account wouldn't notice it: photos, framed pictures, and
+ * catalogue pictures that were fitted to a TV's screen when they were saved. Call this before pictures are added that
+ * may be in the collection.
  */
-export async function withoutFilesInCollection(
+export async function withoutPicturesOnlyWindowRecognises(
   items: readonly Artwork[],
   collection: UserCollection,
 ): Promise<Artwork[]> {
   const files = items.filter(isOwnPhotoOrRender)
   const missing = await findPicturesNotInCollection(collection, files, false)
-  return items.filter((item) => !files.includes(item) || missing.includes(item))
+  const fitted = {
+    ...collection,
+    remoteImages: collection.remoteImages.filter(({ variantKey }) => variantKey),
+  }
+  return items.filter((item) =>
+    files.includes(item) ? missing.includes(item) : !hasCataloguePictureWithSameFraming(fitted, item),
+  )
 }
 
 /** The same picture with another crop or mat counts as another picture, unless the crop only fits it to a screen. */

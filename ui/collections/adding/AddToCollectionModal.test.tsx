@@ -136,6 +136,16 @@ test.each([
   expect(told).toEqual(texts)
 })
 
+test("a picture that the collection has fitted to a TV's screen isn't added again", async () => {
+  const add = vi.spyOn(userCollectionsApi, 'addImageToCollection').mockResolvedValue({} as never)
+  const cropPct = { xPct: 0, yPct: 0.1, widthPct: 1, heightPct: 0.8 }
+  const fitted = { ...sea, variantKey: 'orvella:1', recipe: { cropPct } as Artwork['recipe'] }
+  const { onClose } = open({}, [collection('Trips', { remoteImages: [fitted] })])
+  fireEvent.click(screen.getByText('Trips'))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(add).not.toHaveBeenCalled()
+})
+
 test('a collection that another device has deleted is no longer offered', async () => {
   vi.spyOn(userCollectionsApi, 'addImageToCollection').mockRejectedValue(
     new RequestFailure('Not found', 'POST', '/api/user-collections', 404),

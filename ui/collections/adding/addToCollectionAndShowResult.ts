@@ -7,7 +7,7 @@ import { imageCountText } from '../../../shared/imageCountText'
 import { isNotFound, serverErrorText } from '../../window/requestFailure'
 import { appStore } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
-import { withoutFilesInCollection } from '../findPicturesNotInCollection'
+import { withoutPicturesOnlyWindowRecognises } from '../findPicturesNotInCollection'
 import { toCollectionImageData } from './toCollectionImageData'
 
 interface Counts {
@@ -42,7 +42,7 @@ export async function addToCollectionAndShowResult(
   const isList = Array.isArray(imageData)
   const chosen: Artwork[] = [imageData].flat()
   const collection = store.getState().userCollections.collections.find(({ id }) => id === collectionId)
-  const items = collection ? await withoutFilesInCollection(chosen, collection) : chosen
+  const items = collection ? await withoutPicturesOnlyWindowRecognises(chosen, collection) : chosen
   const known = chosen.length - items.length
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
