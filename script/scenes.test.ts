@@ -47,7 +47,7 @@ it('a scene can be shown again after a restart, even if a TV has deleted its pho
   await press('Add all TVs')
   await orvella.page.getByPlaceholder('Name this scene').fill('Evening')
   await press('Create · 3 TVs')
-  await says('Made Evening')
+  await says('Made Evening.')
 
   const own = hall.gallery.current!
   hall.deletePiece(own)

@@ -114,7 +114,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       const request = buildSceneSaveRequest({ id: sceneId ?? null, name, ...look, slots }, tvs)
       const scene = await hostBridge.scenes.save(request)
       finish()
-      toast.success(`${sceneId ? 'Saved' : 'Made'} ${scene.name}`)
+      toast.success(sceneId ? `Saved ${scene.name}` : `Made ${scene.name}. Click it to show it.`)
       // A new scene replaces its form in the history. Otherwise, "Go back" would open an empty form.
       go(scenePath(scene), sceneId ? {} : { replace: true })
     } catch (error) {
