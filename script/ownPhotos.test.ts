@@ -161,6 +161,28 @@ it('dropped photos and those in a dropped folder are saved in the mats in which 
   saved.forEach((edge, side) => expect(Math.abs(edge - seen[side]!)).toBeLessThanOrEqual(2))
 })
 
+it('after a photo was removed by keyboard, the focus is on its neighbour, and not on the dialog’s first control', async () => {
+  const { page } = orvella
+  await drop(
+    await Promise.all(['a.jpg', 'b.jpg', 'c.jpg'].map((name, place) => photo(name, 1800 + place, 1200))),
+  )
+  await dialog().locator('img').nth(2).waitFor()
+  for (const [removed, next] of [
+    ['b.jpg', 'c.jpg'],
+    ['c.jpg', 'a.jpg'],
+  ]) {
+    // After Tab, the browser knows that the user works with the keyboard.
+    await page.keyboard.press('Tab')
+    await dialog()
+      .getByRole('button', { name: `Remove ${removed}` })
+      .press('Enter')
+    await eventually(async () =>
+      expect(await page.locator(':focus').getAttribute('aria-label')).toBe(`Adjust ${next}`),
+    )
+  }
+  await press('Close')
+})
+
 it('two fingers on a touch screen zoom a photo, and the part between them stays there', async () => {
   const { page } = orvella
   await drop([await photo('beach.jpg', 3000, 2000)])

@@ -49,8 +49,10 @@ export function useModalFocus(
       if (event.key === 'Tab') keepInside(element, event)
     }
     document.addEventListener('keydown', onKey)
+    const stopMovingFocus = moveFocusFromRemovedControls(element)
     return () => {
       document.removeEventListener('keydown', onKey)
+      stopMovingFocus()
       panels.splice(panels.indexOf(element), 1)
       if (element.contains(document.activeElement)) inside.current = document.activeElement
     }
@@ -95,6 +97,30 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent) {
   // Tab moves the focus from the dialog's last control to the first, and Shift+Tab back. `preventScroll` isn't set,
   // because the browser may have to scroll to the new control.
   ;((event.shiftKey ? controls.at(-1) : controls[0]) ?? panel).focus()
+}
+
+/**
+ * If an action removes the focused control, for example "Remove" on a photo, the next item gets the focus. Otherwise, Tab
+ * would start again at the dialog's first control. Returns a function that stops this.
+ */
+function moveFocusFromRemovedControls(panel: HTMLElement): () => void {
+  let last: Element | null = null
+  const onFocus = ({ target }: FocusEvent) => {
+    // After a mouse click, the next item would only get keys that aren't meant for it.
+    last = target instanceof Element && target.matches(':focus-visible') ? target : null
+  }
+  const observer = new MutationObserver((changes) => {
+    if (!last || last.isConnected || document.activeElement !== document.body) return
+    const removal = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)))
+    const neighbour = [removal?.nextSibling, removal?.previousSibling].find((node) => node?.isConnected)
+    focus(focusableControlsIn(panel).find((control) => neighbour?.contains(control)) ?? panel)
+  })
+  panel.addEventListener('focusin', onFocus)
+  observer.observe(panel, { childList: true, subtree: true })
+  return () => {
+    panel.removeEventListener('focusin', onFocus)
+    observer.disconnect()
+  }
 }
 
 function focus(element: Element | null) {
