@@ -201,6 +201,29 @@ test('a picture that was cropped on another computer is sent whole, and is recor
   await endSend('Left')
 })
 
+test.each([
+  { crop: 'the automatic crop', yPct: 0.125, part: 'whole', sent: '/temp/found.jpg' },
+  { crop: "the user's crop", yPct: 0, part: 'as it is', sent: '/temp/Hills.jpg' },
+])('a painting that was saved with $crop for a TV spans the wall $part', async ({ yPct, sent }) => {
+  const { go, callsTo, endSend } = await openTray()
+  fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
+  const cropSelection = { xPct: 0, yPct, widthPct: 1, heightPct: 0.75 }
+  const saved = {
+    id: 'local-asset:7',
+    original: { source: 'met', id: '7' },
+    localPath: '/Hills.jpg',
+    title: 'Hills',
+    recipe: buildArtworkRecipe({ orientationMode: 'landscape', cropSelection }),
+    originalRemoteEntry: { urls: { full: 'https://museum.example/7.jpg' } },
+  }
+  await go('/walls/wall', { state: { sendImages: [saved] } })
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
+  await waitFor(() => expect(callsTo('walls.send')).toHaveLength(1))
+  expect(callsTo('walls.send')[0]).toMatchObject([{ mode: 'split', imagePath: sent }])
+  await endSend('Left', 'Right')
+  await waitFor(() => expect(callsTo('file.deleteTemp')).toContainEqual([sent]))
+})
+
 test('while art is sent to a wall, Orvella asks before it quits', async () => {
   const { callsTo, endSend } = await openTray()
   const isBusy = () => callsTo('window.setBusy').at(-1)

@@ -17,6 +17,8 @@ export interface StagedArt {
   part?: CropPct
   /** The same picture without the mat that its file contains. Missing if the file contains no mat. */
   withoutMat?: StagedArt
+  /** The whole catalogue picture. Missing if the file at `path` isn't a crop of it, or if it couldn't be loaded. */
+  uncropped?: StagedArt
 }
 
 /**
@@ -79,12 +81,13 @@ type TrayContents = Pick<WallArt, 'staged' | 'arrangement'>
 
 /**
  * The tray's only picture, if all TVs get it: split across the wall, or the same picture on each TV. Otherwise null. A
- * picture that is split has no mat, because a mat would only be visible at the ends of the wall.
+ * picture that is split has no mat, because a mat would only be visible at the ends of the wall. It isn't cropped for a
+ * single TV either.
  */
 export function pictureForAllTvs({ staged, arrangement }: TrayContents): StagedArt | null {
   const [picture] = staged
   if (!picture || staged.length > 1 || arrangement === 'one') return null
-  return (arrangement === 'split' && picture.withoutMat) || picture
+  return (arrangement === 'split' && (picture.uncropped ?? picture.withoutMat)) || picture
 }
 
 /**

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../../shared/artwork/artworkReaders'
-import { isCollageRecipe } from '../../../../shared/collageLayouts'
-import { savedPictureAreaInPixels } from '../../../../shared/frameMatting'
+import { isCollageRecipe, toUncroppedOriginalIfOnline } from '../../../../shared/collageLayouts'
+import { hasOnlyLargestCentredCrop, savedPictureAreaInPixels } from '../../../../shared/frameMatting'
 import { hostBridge } from '../../../bridge'
 import { withoutEditableRecipe } from '../../../send/framing/pictureRecipes'
 import type { StagedArt } from '../wallArt'
@@ -36,8 +36,22 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
   return null
 }
 
-export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path'>[]): void {
-  for (const { path } of pieces) {
+/**
+ * Like `createStagedArt`, for a picture that may span the wall. The library has only a crop of a catalogue picture, made
+ * for one TV. Unless the user has chosen this crop, the whole picture is loaded, too.
+ */
+export async function createStagedArtForWholeWall(artwork: Artwork): Promise<StagedArt | null> {
+  const staged = await createStagedArt(artwork)
+  const { recipe } = artwork
+  const isCroppedByUser = recipe && (isCollageRecipe(recipe) || !hasOnlyLargestCentredCrop(recipe))
+  const original = isCroppedByUser ? artwork : toUncroppedOriginalIfOnline(artwork)
+  if (!staged || original === artwork || !urlLargeEnoughForTv(original)) return staged
+  const uncropped = await createStagedArt(original)
+  return uncropped ? { ...staged, uncropped: { ...uncropped, id: staged.id, name: staged.name } } : staged
+}
+
+export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path' | 'uncropped'>[]): void {
+  for (const path of pieces.flatMap(({ path, uncropped }) => (uncropped ? [path, uncropped.path] : path))) {
     hostBridge.file
       .deleteTemp(path)
       .catch((error: unknown) => console.warn('[Walls] A copy stays in the temporary folder:', error))

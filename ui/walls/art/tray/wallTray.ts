@@ -7,7 +7,7 @@ import { Observable, useObservable } from '../../../parts/observable'
 import { everyPlace, unfinishedWork } from '../../../window/history/storedHistory'
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { useKeptWhilePageIsOpen } from '../../../window/useKeptWhilePageIsOpen'
-import { deleteStagedFiles, createStagedArt } from './createStagedArt'
+import { createStagedArt, createStagedArtForWholeWall, deleteStagedFiles } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
 import { WallSendProgress } from '../wallSendProgress'
 import { addToTrayOrReplaceUnframedPicture, emptyTrayAfterSend } from './trayChanges'
@@ -78,8 +78,9 @@ class WallTray {
     }))
     preparing.set([...preparing.get(), ...added])
     const staged: StagedArt[] = []
+    const create = artworks.length === 1 ? createStagedArtForWholeWall : createStagedArt
     for (const [index, artwork] of artworks.entries()) {
-      const piece = await createStagedArt(artwork)
+      const piece = await create(artwork)
       if (piece) staged.push(piece)
       preparing.set(preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)))
     }
