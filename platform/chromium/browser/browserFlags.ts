@@ -33,6 +33,8 @@ const QUIET = [
   '--metrics-recording-only',
   '--safebrowsing-disable-auto-update',
   '--hide-crash-restore-bubble',
+  // Hides a warning about unsupported flags, such as `--host-resolver-rules` and `--no-sandbox`, at each start.
+  '--test-type',
   '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup',
 ]
 
@@ -47,9 +49,8 @@ const BLOCKED_HOSTS = [
 
 const THIS_MACHINE = 'MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'
 
-// The browser's sandbox doesn't work if Orvella runs as root. `--test-type` hides the browser's warning about the
-// missing sandbox.
-const FOR_ROOT = ['--no-sandbox', '--test-type']
+// The browser's sandbox doesn't work if Orvella runs as root.
+const FOR_ROOT = ['--no-sandbox']
 
 // Keeps uploads fast while the window is covered or minimised.
 const NO_THROTTLING = [

@@ -1,0 +1,25 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { expect, it, onTestFinished } from 'vitest'
+import { headlessBrowserOptions } from '../../../script/launchBrowser'
+import { browserFlags } from './browserFlags'
+
+it("the browser shows no warning about its flags above the page, also if its user isn't root", async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'flags-'))
+  const start = { profile, address: 'data:text/html,', headless: false, loopbackOnly: false }
+  const flags = browserFlags(start, { isRoot: false, platform: 'linux' })
+  const browser = await chromium.launchPersistentContext(profile, {
+    ...headlessBrowserOptions(),
+    // The test itself may run as root, for whom the browser only starts without its sandbox.
+    args: [...flags, '--headless=new', '--no-sandbox'],
+    ignoreDefaultArgs: true,
+    viewport: null,
+  })
+  onTestFinished(() => browser.close())
+  const [page] = browser.pages()
+  const heightAbovePage = await page!.evaluate(() => outerHeight - innerHeight)
+  // On some systems, the window has a title bar. A warning is higher.
+  expect(heightAbovePage).toBeLessThan(40)
+})
