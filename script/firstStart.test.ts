@@ -1,11 +1,30 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openOrvella } from './openOrvella'
+import { waitForPicturesAndTransitions } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
 })
 afterAll(() => orvella.end())
+
+it('in the small window of the first steps, a user who has zoomed it to 150 % can still click the buttons', async () => {
+  const { page } = orvella
+  await page.setViewportSize({ width: 347, height: 300 })
+  for (const title of ['Welcome!', 'TV Orientation', 'Download Location']) {
+    await page.getByRole('heading', { name: title }).waitFor()
+    await waitForPicturesAndTransitions(page)
+    const next = page.getByRole('button', { name: 'Continue' })
+    const isFree = await next.evaluate((button) => {
+      const { x, y, width, height } = button.getBoundingClientRect()
+      return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    })
+    expect([title, isFree]).toEqual([title, true])
+    await next.click()
+  }
+  await page.setViewportSize({ width: 520, height: 480 })
+  await page.reload()
+})
 
 it('a new user can add TVs and open the settings with the keyboard alone', async () => {
   const { page, nextPage } = orvella
