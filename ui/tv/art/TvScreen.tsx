@@ -142,7 +142,7 @@ function NothingToShow({ art: { tvArt, scoped, state } }: { art: OpenTvArt }) {
           title="Couldn't read the TV's art"
           action={<Button onClick={() => tvArt.reloadAll()}>Try Again</Button>}
         >
-          Make sure the TV is on and try again.
+          Make sure the TV is on and try again. If this doesn&apos;t help, unplug the TV for a minute.
         </EmptyState>
       </div>
     )
