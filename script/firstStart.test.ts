@@ -10,6 +10,8 @@ afterAll(() => orvella.end())
 
 it('in the small window of the first steps, a user who has zoomed it to 150 % can still click the buttons', async () => {
   const { page } = orvella
+  // Without the animation between two steps, during which nothing can be clicked.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.setViewportSize({ width: 347, height: 300 })
   for (const title of ['Welcome!', 'TV Orientation', 'Download Location']) {
     await page.getByRole('heading', { name: title }).waitFor()
@@ -22,6 +24,7 @@ it('in the small window of the first steps, a user who has zoomed it to 150 % ca
     expect([title, isFree]).toEqual([title, true])
     await next.click()
   }
+  await page.emulateMedia({ reducedMotion: null })
   await page.setViewportSize({ width: 520, height: 480 })
   await page.reload()
 })

@@ -17,3 +17,14 @@ test('a TV that is found while the user types an address doesn’t replace the f
   fireEvent.click(screen.getByLabelText('Scan'))
   expect(screen.getByRole('button', { name: 'Add Hallway' })).toBeTruthy()
 })
+
+test('screen readers read out that a scan has found a TV', () => {
+  const { fire } = openTestWindow(<AddTvStep onNext={() => {}} onBack={() => {}} />, {
+    bridge: { tvDiscovery: { startScan: () => new Promise(() => {}) } },
+  })
+  // They only notice changes inside an element that was there before.
+  const readOut = screen.getByText('Add Your First TV').closest('[aria-live]')
+  fireEvent.click(screen.getByRole('button', { name: 'Scan Network' }))
+  act(() => fire('tvDiscovery.onTvFound', { ip: '10.0.0.1', name: 'Hallway' } as never))
+  expect(readOut?.textContent).toContain('We found some!')
+})

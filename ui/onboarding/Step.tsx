@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { useId, type ReactNode } from 'react'
 import styles from './Step.module.css'
 
 export interface StepProps {
@@ -17,11 +17,14 @@ interface StepLayoutProps {
 
 /** The layout of all steps, with title, text and buttons in the same places. */
 export function Step({ aboveTitle, title, text, actions, children }: StepLayoutProps) {
+  const titleId = useId()
   return (
-    <section className={styles.step}>
-      <header className={styles.header}>
+    // As the name of a group, the title is read out when the focus moves to one of the step's buttons.
+    <section role="group" aria-labelledby={titleId} className={styles.step}>
+      {/* A scan replaces the title while the user waits, without moving the focus. */}
+      <header aria-live="polite" className={styles.header}>
         {aboveTitle}
-        <h1>{title}</h1>
+        <h1 id={titleId}>{title}</h1>
         {text && <p>{text}</p>}
       </header>
       <div className={styles.body}>{children}</div>
