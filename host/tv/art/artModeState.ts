@@ -40,7 +40,7 @@ export class ArtModeState {
     if (isNew) this.changed(value)
   }
 
-  /** Call this when the TV goes to standby. When it is on again, it may show art or a programme. */
+  /** Call this if the TV may change between art and a programme without reporting it, for example in standby. */
   forget(): void {
     this.lastKnown = null
   }

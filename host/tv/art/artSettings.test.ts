@@ -120,15 +120,15 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   })
   tv.art.broadcast('art_mode_changed', { status: 'ON' })
   await eventually(() => expect(told).toEqual(['off', 'on']))
-  connection.disconnectForGood()
-  await connection.connect(first)
   expect(await connection.settings.getArtmodeStatusOrLastKnown()).toMatchObject({ value: 'on', cached: true })
 
-  // A TV that wakes up may show art or a programme, so its last status no longer counts.
-  tv.setPower('standby')
-  await eventually(() => expect(connection.state).toBe('asleep'))
-  tv.setPower('on')
-  await eventually(() => expect(connection.state).toBe('off'))
+  // Somebody may have begun to watch a film since, so the last status no longer counts.
+  tv.art.broadcast('go_to_standby', {})
+  tv.art.broadcast('wakeup', {})
+  await eventually(async () => expect(await connection.settings.getArtmodeStatusOrLastKnown()).toBeNull())
+  tv.art.broadcast('art_mode_changed', { status: 'ON' })
+  await eventually(() => expect(told).toEqual(['off', 'on', 'on']))
+  connection.disconnectForGood()
   await connection.connect(first)
   expect(await connection.settings.getArtmodeStatusOrLastKnown()).toBeNull()
   await connection.art.selectImage(tv.gallery.pieces[0]!.contentId)

@@ -381,7 +381,7 @@ export class TvConnection {
     this.services.tokens.forgetRefusal(tv)
     this.hasReplacedToken = false
     this.wasDenied = false
-    this.artApplication.forgetInterface()
+    this.artApplication.forgetInterfaceAndArtMode()
     this.enter('ready')
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})
     void this.settings.readAndKeepForReports()

@@ -59,9 +59,13 @@ export class ArtApplicationClient {
     })
   }
 
-  /** Call this for each new connection, because the TV may have been updated since the last one. */
-  forgetInterface(): void {
+  /**
+   * Call this for each new connection. Since the last one, the TV may have been updated, and somebody may have begun to
+   * watch a programme.
+   */
+  forgetInterfaceAndArtMode(): void {
     this.artInterface = createEmptyArtInterfaceInfo()
+    this.artMode.forget()
   }
 
   /**
