@@ -1,7 +1,7 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
-import { isInArtMode } from '../tv/art/isInArtMode'
+import { isInArtModeIfKnown } from '../tv/art/isInArtMode'
 import { newWakeReason, type WakeReason } from '../tv/wakeReason'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { showSceneItem, type SceneDependencies } from './showSceneItem'
@@ -70,6 +70,7 @@ export function showSceneItems(
     prepareSource: (source, tv) => makeTvFileFromSource(host, source, tv),
     upload: (path, tv, picture) => uploads.sendUnlessOnTv(path, tv, { ...picture, wakeReason }),
     cleanUp: (path) => files.deleteTemp(path),
+    mayShowNow: async () => true,
     storePieceId: async () => {},
     onProgress: () => {},
     ...options,
@@ -84,5 +85,5 @@ export const showSceneForAutomation = (
   wakeReason: WakeReason | null,
 ): Promise<SceneShowResult[]> =>
   showScene(host, host.windows.mainOrOnboardingWindow()?.page ?? null, sceneId, wakeReason, {
-    isBusy: async (connection) => !(await isInArtMode(connection)),
+    mayShowNow: isInArtModeIfKnown,
   })

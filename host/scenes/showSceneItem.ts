@@ -32,10 +32,10 @@ export interface SceneDependencies {
   getConnection(tvKey: TvKey): ConnectedTv | null
   claim: ClaimTv
   /**
-   * Whether somebody is watching something on the TV, which must not be interrupted. The piece then appears when Art
-   * Mode begins.
+   * Whether the piece may appear at once. False if it must not interrupt the programme that the TV shows. Null if it
+   * isn't known whether the TV shows one. In both cases, the piece appears as soon as the TV is in Art Mode.
    */
-  isBusy?(connection: TvConnection): Promise<boolean>
+  mayShowNow(connection: TvConnection): Promise<boolean | null>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, picture: Pick<SendOptions, 'artwork' | 'source'>): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
@@ -81,7 +81,8 @@ class NotShown extends Error {
 type Outcome = Pick<SceneShowResult, 'skipped' | 'reason' | 'reuploaded' | 'firstSend'>
 
 const otherArtChosen: Outcome = { skipped: true }
-const waitsForArtMode: Outcome = { reason: 'waits-for-art-mode' }
+const selectedPieceOutcome = (mayShowNow: boolean | null): Outcome =>
+  mayShowNow === false ? { reason: 'waits-for-art-mode' } : {}
 
 async function showOrSendPiece(
   item: SceneItem,
@@ -111,17 +112,20 @@ async function showOrSendPiece(
 async function showPieceOfTv(
   { tvKey, contentId, categoryId, version, source }: SceneItem,
   connection: TvConnection,
-  { claim, isBusy }: SceneDependencies,
+  { claim, mayShowNow }: SceneDependencies,
 ): Promise<Outcome | 'gone' | 'not-answering'> {
   if (!contentId) return 'gone'
   const piece = { contentId, categoryId, version }
   const status = await readPieceStatusOnTv(connection, piece)
-  const showsNow = !(await isBusy?.(connection))
+  const isFree = await mayShowNow(connection)
   if (!claim(tvKey)) return otherArtChosen
   if (status === 'gone') return 'gone'
   try {
-    await askTvToShowPiece(connection, piece, { mayStaySilent: status !== 'unknown', showsNow })
-    return showsNow ? {} : waitsForArtMode
+    await askTvToShowPiece(connection, piece, {
+      mayStaySilent: status !== 'unknown',
+      showsNow: isFree === true,
+    })
+    return selectedPieceOutcome(isFree)
   } catch (error) {
     if (hasCode(error, 'NOT_CONNECTED')) return 'not-answering'
     // If the TV's list couldn't be read, a refusal probably means that the TV no longer has the piece.
@@ -135,7 +139,7 @@ async function sendAnew(
   item: SceneItem,
   source: SceneItemSource,
   tv: TvRecord,
-  { getConnection, claim, isBusy, prepareSource, upload, cleanUp, storePieceId }: SceneDependencies,
+  { getConnection, claim, mayShowNow, prepareSource, upload, cleanUp, storePieceId }: SceneDependencies,
 ): Promise<Outcome> {
   const { tvKey } = item
   const file = await prepareSource(source, tv)
@@ -147,18 +151,18 @@ async function sendAnew(
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
     const connection = getConnection(tvKey)?.connection
-    const showsNow = !connection || !(await isBusy?.(connection))
+    const isFree = connection ? await mayShowNow(connection) : null
     const isWanted = claim(tvKey)
     if (isWanted) {
       if (!connection) throw offlineError()
-      await askTvToShowPiece(connection, piece, { mayStaySilent: true, showsNow })
+      await askTvToShowPiece(connection, piece, { mayStaySilent: true, showsNow: isFree === true })
     }
     // A failure to store the new id is only logged, because the piece is on the TV already.
     await storePieceId(item, piece).catch((error: unknown) =>
       console.warn("[Scenes] Couldn't note a TV's new piece:", messageOf(error)),
     )
     if (!isWanted) return otherArtChosen
-    return showsNow ? {} : waitsForArtMode
+    return selectedPieceOutcome(isFree)
   } finally {
     await cleanUp(file).catch(() => {})
   }

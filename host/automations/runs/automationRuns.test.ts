@@ -137,6 +137,27 @@ test('A run doesn’t interrupt a programme; the TV shows the new picture afterw
   expect(tv.gallery.current).toBe(tv.gallery.pieces.at(-1)!.contentId)
 })
 
+test.each(['a random piece', 'a scene'])(
+  'After %s was shown on a TV that never says whether it is in Art Mode, the result doesn’t say that it wasn’t',
+  async (what) => {
+    const { home, host, ask, create, run } = await startHostWithSavedTvs([{}, { kind: 'frame-2019' }], {
+      limits: { answer: 500 },
+    })
+    const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
+    const { id: sceneId } = (await host.scenes.create('Evening', [item]))!
+    const action: AutomationAction =
+      what === 'a scene'
+        ? { type: 'show-scene', params: { sceneId, sceneName: 'Evening' } }
+        : {
+            type: 'display-random-artwork',
+            params: { randomSource: 'tv-tracking', repeatBehavior: 'allow-repeat' },
+          }
+    await run(await create(action))
+    expect(home.tvs[1]!.gallery.current).toBe('MY_F0002')
+    expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastError: null }])
+  },
+)
+
 test('A photo can still be shown after its collection was deleted', async () => {
   const { home, host, create, run } = await startHostWithSavedTvs()
   const saveFolder = testFolder()

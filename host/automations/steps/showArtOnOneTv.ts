@@ -121,36 +121,37 @@ interface Piece {
 
 /**
  * Selects a piece on a TV, and returns whether the TV shows it now or why not. A TV that isn't in Art Mode shows it
- * only when Art Mode begins. Does nothing if other art was chosen for the TV after `claim` was created.
+ * only when Art Mode begins. If it isn't known whether the TV is in Art Mode, no reason is returned. Does nothing if
+ * other art was chosen for the TV after `claim` was created.
  */
 async function selectPieceIfStillWanted(
   run: OneTvRun,
   { contentId, categoryId, version, title }: Piece,
   claim: ClaimTv,
 ): Promise<{ displayed: boolean; reason?: 'other-art-chosen' | 'waits-for-art-mode' }> {
-  const isShown = await isArtShown(run)
+  const isArtShown = await askForArtModeAndLog(run)
   if (!claim(run.connection().getLastTvKey())) return { displayed: false, reason: 'other-art-chosen' }
-  if (isShown)
+  if (isArtShown)
     await run.host.pieceActions.showAndCancelEarlierChoices(
       run.connection(),
       { contentId, categoryId, version, title },
       claim,
     )
   else await run.connection().art.selectImage(contentId, categoryId, false, version)
-  return isShown ? { displayed: true } : { displayed: false, reason: 'waits-for-art-mode' }
+  return { displayed: isArtShown === true, ...(isArtShown === false && { reason: 'waits-for-art-mode' }) }
 }
 
-/** Whether the TV is in Art Mode. False if this isn't known, so that no programme is interrupted. */
-async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
+/** Whether the TV is in Art Mode. Null if this isn't known. */
+async function askForArtModeAndLog({ connection, source, tv, log }: OneTvRun): Promise<boolean | null> {
   try {
     const artModeValue = normalizeArtModeStatusValue(
       await connection().settings.getArtmodeStatusOrLastKnown(),
     )
     const shouldShow = artModeValue === 'on'
     log('artmode-status-checked', { source, tv, artModeValue, shouldShow })
-    return shouldShow
+    return artModeValue === null ? null : shouldShow
   } catch (error) {
     log('artmode-status-check-failed', { source, tv, error: messageOf(error) })
-    return false
+    return null
   }
 }

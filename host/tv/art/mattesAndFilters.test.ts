@@ -80,6 +80,17 @@ test('new mats don’t interrupt a programme, or hide a piece that was shown mea
   expect(tv.gallery.current).toBe(later)
 })
 
+test('a TV that never says whether it is in Art Mode selects a piece with a new mat again, without interrupting', async () => {
+  const { library, tv } = await start({ kind: 'frame-2019' })
+  const [{ contentId }] = tv.gallery.pieces as [(typeof tv.gallery.pieces)[0]]
+  tv.art.artMode = false
+  await library.applyMatteBulk([contentId], 'modern_navy')
+  await eventually(() =>
+    expect(tv.receivedRequests('select_image')).toMatchObject([{ content_id: contentId }]),
+  )
+  expect(tv.art.artMode).toBe(false)
+})
+
 test('a filter that isn’t in the list is read from the TV only with resolveFilterDetails', async () => {
   const { library, tv } = await start()
   const piece = tv.gallery.pieces[0]!

@@ -172,8 +172,8 @@ async function changeEach(
 }
 
 /**
- * Shows the piece on screen again if it was changed, because TVs draw a new matte or filter only when they show a
- * piece. Does nothing while somebody watches TV, because the piece would interrupt the programme.
+ * Shows the piece on screen again if it was changed, because TVs draw a new matte or filter only when they show a piece.
+ * Doesn't interrupt a programme.
  */
 async function refreshCurrentArtIfAffected(
   connection: MattesAndFiltersConnection,
@@ -183,12 +183,13 @@ async function refreshCurrentArtIfAffected(
     const current = await readCurrentArt(connection)
     return updatedContentIds.includes(String(current?.content_id)) ? current : null
   }
-  if (!(await readAffected()) || !(await isInArtMode(connection))) return
+  if (!(await readAffected())) return
+  const isArtShown = await isInArtMode(connection)
   // Reads again which piece is on screen, because somebody may have shown another piece during the last request.
   const current = await readAffected()
   if (!current) return
   await connection.art
-    .selectImage(String(current.content_id), current.category_id as string | null)
+    .selectImage(String(current.content_id), current.category_id as string | null, isArtShown)
     .catch((error: unknown) => {
       console.warn(`[Simple] The piece on screen could not be shown again: ${messageOf(error)}`)
     })
