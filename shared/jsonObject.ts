@@ -10,6 +10,14 @@ export function parseJsonObjectOrThrow(text: unknown): JsonObject {
   return value
 }
 
+export function parseJsonOrUndefined(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 export const stringOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
 /**

@@ -16,6 +16,7 @@ let server: AssistantControlServer
 const activity: AssistantActivity[] = []
 const handlers: ToolHandlers = {
   list_tvs: async (args) => ({ given: args }),
+  remove_art_from_collection: async (args) => ({ given: args }),
   search_art: async ({ query }) => ({ length: String(query).length }),
   connect_tv: () => Promise.reject(new ToolError('No TVs are saved.')),
   disconnect_tv: async (_args, chat) => {
@@ -133,6 +134,14 @@ test('an optional argument that an AI app sends as null counts as left out', asy
   server.setEnabled(true)
   expect(await client().ask('callTool', call('list_tvs', { name: 'Calm', color: null }))).toEqual({
     given: { name: 'Calm' },
+  })
+})
+
+test('confirmations and lists that an AI app sends as text count', async () => {
+  server.setEnabled(true)
+  const args = { artwork_ids: '["sea", "hills"]', confirm: 'True', collection_id: 'true' }
+  expect(await client().ask('callTool', call('remove_art_from_collection', args))).toEqual({
+    given: { artwork_ids: ['sea', 'hills'], confirm: true, collection_id: 'true' },
   })
 })
 

@@ -3,7 +3,7 @@ import type { Socket } from 'node:net'
 import { join } from 'node:path'
 import { readWithRetriesSync } from '../../platform/busyFiles'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
-import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
+import { isObject, parseJsonOrUndefined, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { AssistantSocket } from './assistantSocket'
 import { catalogueOfThisVersion, TOOLS } from './toolCatalogue'
@@ -141,7 +141,7 @@ export class AssistantControlServer {
   }
 
   private async handleMessage(line: string, socket: Socket): Promise<void> {
-    const request = parse(line)
+    const request = parseJsonOrUndefined(line)
     if (!isObject(request)) return
     const { id, method } = request
     const params = isObject(request.params) ? request.params : {}
@@ -239,17 +239,9 @@ export class AssistantControlServer {
 
 function readSwitch(path: string): boolean {
   try {
-    const settings = parse(readWithRetriesSync(path).toString())
+    const settings = parseJsonOrUndefined(readWithRetriesSync(path).toString())
     return isObject(settings) && settings.enabled === true
   } catch {
     return false
-  }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from '../../shared/jsonObject'
+import { isObject, parseJsonOrUndefined, type JsonObject } from '../../shared/jsonObject'
 import type { AssistantTool } from './toolCatalogue'
 import { ToolError } from './toolError'
 
@@ -7,7 +7,7 @@ import { ToolError } from './toolError'
  * names a TV although the tool works with the chat's TV. Required arguments may be missing.
  */
 export function readToolArguments(tool: AssistantTool, given: unknown): JsonObject {
-  const args = withoutNulls(isObject(given) ? given : {})
+  const args = withTextsConverted(tool, withoutNulls(isObject(given) ? given : {}))
   assertPlainValues(tool, args)
   assertNoOtherTv(tool, args)
   return args
@@ -32,12 +32,33 @@ const withoutNulls = (args: JsonObject): JsonObject =>
   Object.fromEntries(Object.entries(args).filter(([, value]) => value !== null))
 
 /**
+ * Converts booleans and lists that were sent as text, because some assistants send all arguments as text. Without the
+ * conversion, the confirmation "true" wouldn't count, and the person would be asked again and again.
+ */
+const withTextsConverted = (tool: AssistantTool, args: JsonObject): JsonObject =>
+  Object.fromEntries(
+    Object.entries(args).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? convertText(value, typeOfArgument(tool, name)) : value,
+    ]),
+  )
+
+const typeOfArgument = ({ inputSchema }: AssistantTool, name: string): string | undefined =>
+  (inputSchema.properties[name] as { type?: string } | undefined)?.type
+
+function convertText(text: string, type: string | undefined): unknown {
+  if (type === 'boolean' && /^(true|false)$/i.test(text)) return text.toLowerCase() === 'true'
+  const list = type === 'array' ? parseJsonOrUndefined(text) : undefined
+  return Array.isArray(list) ? list : text
+}
+
+/**
  * Throws if an assistant has sent an object where a tool needs a plain value, which happens sometimes. A number may be
  * sent as text.
  */
-function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): void {
+function assertPlainValues(tool: AssistantTool, args: JsonObject): void {
   for (const [name, value] of Object.entries(args)) {
-    const { type } = (inputSchema.properties[name] ?? {}) as { type?: string }
+    const type = typeOfArgument(tool, name)
     const values: unknown[] = type === 'array' && Array.isArray(value) ? value : [value]
     if (type && values.some((one) => typeof one === 'object' && one !== null)) {
       throw new ToolError(`${name} must be ${type === 'array' ? 'a list of texts' : `of the type ${type}`}.`)

@@ -60,8 +60,7 @@ export const automationTools = (
   },
 
   async set_automation_enabled({ automation_id, enabled }) {
-    // Some assistants send `enabled` as a string.
-    const isOn = Boolean(enabled) && String(enabled).toLowerCase() !== 'false'
+    const isOn = Boolean(enabled)
     const updated = await invoke('scheduler.update', String(automation_id), { enabled: isOn })
     return {
       automation_id,
