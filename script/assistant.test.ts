@@ -106,9 +106,15 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
 
   // The user opens another TV in the window. The picture must still go to the TV that the assistant chose.
   await ask('tvConnection.connect', (await orvella.host.settings.getSettings()).tv.selectedTVs[0])
+  const shownBefore = bedroom!.gallery.current
   const sent = await call('send_art_to_tv', { image_url: second!.image_url })
   expect(sent).toMatchObject({ already_on_tv: false, shown: true, title: second!.title })
   expect(bedroom!.gallery.current).toBe(sent.content_id)
+  // With the ids of the replaced pieces, the assistant can undo what it has done.
+  expect(sent).toMatchObject({ replaced_art: { content_id: shownBefore } })
+  expect(await call('show_tv_art', { content_id: shownBefore })).toMatchObject({
+    replaced_art: { content_id: sent.content_id, title: second!.title },
+  })
   expect(await call('send_art_to_tv', { image_url: second!.image_url })).toMatchObject({
     already_on_tv: true,
     content_id: sent.content_id,
@@ -341,7 +347,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
     expect(await call('list_tvs')).toEqual({ refused: expect.stringContaining("Orvella isn't running.") })
   })
   const { content_id: shown } = kept!
-  expect(await call('show_tv_art', { content_id: shown }, chat)).toEqual({ shown })
+  expect(await call('show_tv_art', { content_id: shown }, chat)).toMatchObject({ shown })
   expect(await call('show_tv_art', { content_id: replaced!.content_id }, chat)).toEqual({
     refused: expect.stringContaining("isn't on the TV any more"),
   })

@@ -22,7 +22,7 @@ export interface AssistantCatalogue {
   preview: ArtPreviewResource
 }
 
-const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds.`
+const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds. Some things can only be done by the person, in Orvella's own window: deleting art from a TV, mats, collages, brightness, and new automations.`
 
 /**
  * The address of the preview page under two keys, because some AI apps read only the first key, and others only the
@@ -55,7 +55,7 @@ const imageSourceProperties = {
     'An image_url from search_art or get_collection_art, or any public web link (http or https) to an image',
   ),
   image_path: text(
-    'The full path of an image file on this computer (JPEG, PNG, WebP, HEIC, AVIF or TIFF), for example one that you have just generated and saved',
+    'The full path of an image file on this computer (JPEG, PNG, WebP, HEIC, AVIF or TIFF), for example one that you have just generated and saved. If you only see an image in the chat, ask the person for its path, because TVs need the original in full size',
   ),
   image_data: text(
     'The image itself as base64 (or a data: URL), up to 30 MB. If you can save a file, prefer image_path',
@@ -92,7 +92,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'list_tvs',
-    "Lists the Frame TVs saved in Orvella: which one is primary (the default), which one is connected now, and the artwork that each shows in Art Mode. It is null for a TV that is off or can't be reached. Switches no TV on.",
+    "Lists the Frame TVs saved in Orvella: which one is primary (the default), which one is connected now, the artwork that each shows in Art Mode (null for a TV that is off or can't be reached), and whether Art Mode is on (null if the TV doesn't tell). While it's off, people may be watching TV. Switches no TV on.",
   ),
   tool(
     'connect_tv',
@@ -138,7 +138,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'send_art_to_tv',
-    'Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. Takes 10–60 seconds per image, and skips an image that is on the TV already.',
+    'Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. Most of an upright image is cut off on a TV that hangs horizontally, so choose wide ones. Takes 10–60 seconds per image, and skips an image that is on the TV already. To undo it, pass the content_id of replaced_art to show_tv_art.',
     {
       ...imageSourceProperties,
       title: text('Artwork title, kept with the upload'),
@@ -159,7 +159,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'set_slideshow',
-    "Rotates the TV's artworks automatically, or turns the rotation off.",
+    "Rotates all photos on the TV automatically, or turns the rotation off. It can't rotate only one collection, and can't change the art at a certain time of day. An automation can do both; the person creates it in Orvella, under Automations.",
     {
       minutes: {
         type: 'integer',
@@ -246,7 +246,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'sync_collection_to_tv',
-    "Sends every artwork of one of the person's collections to the connected TV and skips those already there. Starts in the background and returns right away; a large collection takes several minutes, and Orvella shows how far it is. Only one collection can be sent at a time, to one TV.",
+    "Sends every artwork of one of the person's collections to the connected TV and skips those already there. The TV keeps showing its current art. Starts in the background and returns right away; a large collection takes several minutes, and Orvella shows how far it is. Only one collection can be sent at a time, to one TV.",
     { collection_id: ownCollection },
     ['collection_id'],
   ),

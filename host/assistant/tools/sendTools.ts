@@ -19,6 +19,7 @@ import {
 } from '../imageInput'
 import type { Chat } from '../chat'
 import { ToolError } from '../toolError'
+import { currentArtOf } from './currentArt'
 import type { ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
 import { ownArtworkIdsInArguments, readArtworkOfUser } from './ownArtwork'
@@ -117,7 +118,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
  * null, or other art was chosen for the TV after `claim` was created.
  */
 async function sendAndShow(
-  { invoke, tv, tvConnections, pieceActions }: ToolContext,
+  context: ToolContext,
   chat: Chat,
   on: TvRecord,
   artwork: Artwork,
@@ -125,6 +126,7 @@ async function sendAndShow(
   claim: ClaimTv | null,
   wakeReason: WakeReason,
 ): Promise<JsonObject> {
+  const { invoke, tv, tvConnections, pieceActions } = context
   try {
     await tv.connectOrThrowIfTvAsksForPermission(on, wakeReason)
     const result = await invoke('image.upload', picture, on, artwork, { wantedAt: wakeReason.since })
@@ -134,6 +136,7 @@ async function sendAndShow(
       throw new ToolError(error || "The TV didn't accept the upload.")
     }
     chat.rememberPieceVersion(on, contentId, version)
+    const before = claim && (await currentArtOf(context, on))
     let isShown = false
     if (claim) {
       const connection = tvConnections.to(on)
@@ -146,6 +149,7 @@ async function sendAndShow(
       already_on_tv: Boolean(result.skippedDuplicate),
       shown: isShown,
       title: artwork.title ?? null,
+      ...(isShown && { replaced_art: before }),
       ...(claim && !isShown && { note: REPLACED }),
     }
   } finally {

@@ -253,8 +253,13 @@ test('asking what TVs show wakes none, and the answer names the chat’s TV, so 
       note: expect.stringContaining('tv_name "Bedroom"'),
     }),
   )
+  // Somebody watches a film in the living room.
+  home.tvs[0]!.art.setArtMode(false)
   expect(await call('list_tvs')).toMatchObject({
-    tvs: [{ current_art: { content_id: 'MY_F0001' } }, { current_art: null }],
+    tvs: [
+      { art_mode: 'off', current_art: { content_id: 'MY_F0001' } },
+      { art_mode: null, current_art: null },
+    ],
   })
   expect(bedroom.eventLog.events.filter(({ what }) => what === 'wake')).toEqual([])
 })

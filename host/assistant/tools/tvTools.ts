@@ -3,10 +3,12 @@ import type { SlideshowMode, TvArtItem, TvRecord } from '../../../shared/bridge/
 
 import { hasCode } from '../../../shared/errorCodes'
 import { uniqueTvArt } from '../../tv/art/artCategories'
+import { normalizeArtModeStatusValue } from '../../tv/art/artModeState'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { adviceToConnect } from '../assistantTv'
 import { connectTvAndReport } from './connectTvAndReport'
+import { currentArtOf } from './currentArt'
 import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -14,6 +16,9 @@ import { newWakeReason } from '../../tv/wakeReason'
 
 /** The intervals in minutes that TVs accept for a slideshow. */
 const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
+
+/** How long a TV may take to tell whether it is in Art Mode, in milliseconds. Older TVs never answer. */
+const ART_MODE_MS = 1000
 
 interface ListedTv {
   name: string
@@ -31,11 +36,14 @@ const newestFirst = (left: TvArtItem, right: TvArtItem) =>
 export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
 
-  /** Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't answer. */
-  const currentArtOf = async (on: TvRecord) => {
-    const art = await invoke('tvArt.getCurrentArt', on).catch(() => null)
-    const { display_title, title } = (art ?? {}) as { display_title?: string; title?: string }
-    return art && { content_id: art.content_id ?? null, title: display_title || title || null }
+  /** The fields are null if the TV isn't connected or doesn't answer. */
+  const describeScreen = async (on: TvRecord) => {
+    const readArtMode = async () => tvConnections.to(on).settings.getArtmodeStatusOrLastKnown(ART_MODE_MS)
+    const [artMode, currentArt] = await Promise.all([
+      readArtMode().catch(() => null),
+      currentArtOf(context, on),
+    ])
+    return { art_mode: normalizeArtModeStatusValue(artMode), current_art: currentArt }
   }
 
   return {
@@ -49,17 +57,14 @@ export function tvTools(context: ToolContext): ToolHandlers {
           note: `Not connected. ${adviceToConnect(on)}.`,
         }
       }
-      const orNull = () => null
-      const [artMode, currentArt, slideshow] = await Promise.all([
-        invoke('tvArtSettings.getArtmodeStatus', on).catch(orNull),
-        currentArtOf(on),
-        invoke('tvArtSettings.getSlideshowStatus', on).catch(orNull),
+      const [screen, slideshow] = await Promise.all([
+        describeScreen(on),
+        invoke('tvArtSettings.getSlideshowStatus', on).catch(() => null),
       ])
       return {
         connected: true,
         tv_name: tvNameOf(on),
-        art_mode: artMode?.value ?? artMode,
-        current_art: currentArt,
+        ...screen,
         slideshow: slideshow && {
           minutes: slideshow.value ?? null,
           type: slideshow.type ?? null,
@@ -71,14 +76,14 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const own = await tv.switchToWindowTvUnlessChosen(chat)
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
-      const shown = await Promise.all(tvs.map(({ tvKey }) => currentArtOf({ ip: '', deviceKey: tvKey })))
+      const screens = await Promise.all(tvs.map(({ tvKey }) => describeScreen({ ip: '', deviceKey: tvKey })))
       return {
         tvs: tvs.map((one, index) => ({
           name: one.name,
           model: one.model,
           primary: Boolean(one.primary),
           connected: one.tvKey === connectedKey,
-          current_art: shown[index],
+          ...screens[index],
         })),
         ...(tvs.length === 0 && { note: 'No TVs saved yet. The person adds one in Orvella (My TVs, +).' }),
       }
@@ -129,11 +134,12 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to show art'))
       const contentId = String(content_id)
       const version = chat.pieceVersionOf(on, contentId)
+      const replaced = await currentArtOf(context, on)
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
         if (!hasCode(error, 'TV_REFUSED', 'PIECE_GONE')) throw error
         throw new ToolError(`${contentId} isn't on the TV any more. See list_tv_art for what is there.`)
       })
-      return { shown: content_id }
+      return { shown: content_id, replaced_art: replaced }
     },
 
     async set_slideshow({ minutes, shuffle }, chat) {
