@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { Route, Routes, useNavigate, type NavigateOptions } from 'react-router'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SceneOrRecentSend, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { buildArtworkRecipe } from '../../shared/frameMatting'
@@ -41,6 +41,10 @@ const isThere = (name: string) => screen.queryAllByRole('button', { name }).leng
 
 const artwork = (title: string) => ({ id: title, localPath: `/${title}.jpg`, title })
 
+/** A museum's answer that arrives when a test calls `endSlowDownload`. */
+let endSlowDownload = () => {}
+const slowDownload = new Promise<string>((resolve) => (endSlowDownload = () => resolve('/temp/late.jpg')))
+
 /** Opens a wall of two TVs, with two pictures in its tray. */
 async function openTray() {
   const shown = { contentId: '1', thumbnail: 'data:,sent' }
@@ -68,7 +72,7 @@ async function openTray() {
         },
         image: {
           getDimensions: () => ({ width: 1600, height: 900 }),
-          downloadOriginal: () => '/temp/found.jpg',
+          downloadOriginal: (url) => (url.includes('slow') ? slowDownload : '/temp/found.jpg') as string,
         },
         settings: { replaceWalls: (walls) => ({ walls }) as never },
         walls: {
@@ -222,6 +226,26 @@ test.each([
   expect(callsTo('walls.send')[0]).toMatchObject([{ mode: 'split', imagePath: sent }])
   await endSend('Left', 'Right')
   await waitFor(() => expect(callsTo('file.deleteTemp')).toContainEqual([sent]))
+})
+
+test('if a museum answers too slowly, the wall gets the saved file of its painting', async () => {
+  const { go, callsTo, endSend } = await openTray()
+  fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
+  const saved = {
+    ...artwork('Hills'),
+    original: { source: 'met', id: '7' },
+    originalRemoteEntry: { urls: { full: 'https://slow.example/7.jpg' } },
+  }
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await go('/walls/wall', { state: { sendImages: [saved] } })
+  await waitFor(() => expect(callsTo('image.downloadOriginal')).toHaveLength(1))
+  await act(() => vi.advanceTimersByTimeAsync(10_000))
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
+  await waitFor(() => expect(callsTo('walls.send')).toMatchObject([[{ imagePath: '/temp/Hills.jpg' }]]))
+  await endSend('Left', 'Right')
+  endSlowDownload()
+  await waitFor(() => expect(callsTo('file.deleteTemp')).toContainEqual(['/temp/late.jpg']))
 })
 
 test('while art is sent to a wall, Orvella asks before it quits', async () => {

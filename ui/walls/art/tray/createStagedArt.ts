@@ -6,6 +6,9 @@ import { hostBridge } from '../../../bridge'
 import { withoutEditableRecipe } from '../../../send/framing/pictureRecipes'
 import type { StagedArt } from '../wallArt'
 
+/** How long the tray waits for a whole picture to download, in milliseconds. */
+const wholePictureLimitMs = 10_000
+
 /**
  * Copies an artwork into a temporary file from which it can be sent. The caller must delete this file with
  * `deleteStagedFiles`. Returns null if the artwork can't be loaded or read.
@@ -38,7 +41,8 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
 
 /**
  * Like `createStagedArt`, for a picture that may span the wall. The library has only a crop of a catalogue picture, made
- * for one TV. Unless the user has chosen this crop, the whole picture is loaded, too.
+ * for one TV. Unless the user has chosen this crop, the whole picture is loaded, too. If this takes too long, for example
+ * without an internet connection, the wall gets the library's crop.
  */
 export async function createStagedArtForWholeWall(artwork: Artwork): Promise<StagedArt | null> {
   const staged = await createStagedArt(artwork)
@@ -46,8 +50,19 @@ export async function createStagedArtForWholeWall(artwork: Artwork): Promise<Sta
   const isCroppedByUser = recipe && (isCollageRecipe(recipe) || !hasOnlyLargestCentredCrop(recipe))
   const original = isCroppedByUser ? artwork : toUncroppedOriginalIfOnline(artwork)
   if (!staged || original === artwork || !urlLargeEnoughForTv(original)) return staged
-  const uncropped = await createStagedArt(original)
+  const uncropped = await createStagedArtInTime(original, wholePictureLimitMs)
   return uncropped ? { ...staged, uncropped: { ...uncropped, id: staged.id, name: staged.name } } : staged
+}
+
+/** Like `createStagedArt`, but returns null after `limitMs`. If the file is ready later, it is deleted. */
+async function createStagedArtInTime(artwork: Artwork, limitMs: number): Promise<StagedArt | null> {
+  const creation = createStagedArt(artwork)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const limit = new Promise<null>((resolve) => (timer = setTimeout(resolve, limitMs, null)))
+  const staged = await Promise.race([creation, limit])
+  clearTimeout(timer)
+  if (!staged) void creation.then((late) => late && deleteStagedFiles([late]))
+  return staged
 }
 
 export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path' | 'uncropped'>[]): void {
