@@ -158,6 +158,25 @@ test.each(['a random piece', 'a scene'])(
   },
 )
 
+test.each([
+  ['all TVs', "Bedroom doesn't say whether it's in Art Mode, so it keeps its picture."],
+  ['a wall', "A TV of the wall doesn't say whether it's in Art Mode, so nothing was changed."],
+])(
+  'The result of a run on %s doesn’t say that a TV wasn’t in Art Mode if this is unknown',
+  async (where, sentence) => {
+    const { home, ask, create, run } = await startHostWithSavedTvs([{}, { kind: 'frame-2019' }], {
+      limits: { answer: 500 },
+    })
+    const panels = home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, x: i * 150, y: 0, sizeInches: 55 }))
+    await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
+    const [artwork] = await createColoredPhotos([200, 0, 0])
+    const target = where === 'a wall' ? { kind: 'wall', wallId: 'wall' } : { kind: 'all' }
+    const params = { collectionId: 'c', artwork, target }
+    await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
+    expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastError: sentence }])
+  },
+)
+
 test('A photo can still be shown after its collection was deleted', async () => {
   const { home, host, create, run } = await startHostWithSavedTvs()
   const saveFolder = testFolder()

@@ -60,7 +60,13 @@ export interface StepResult {
   error?: string
   offline?: boolean
   skipped?: boolean
-  reason?: 'not-in-art-mode' | 'wall-in-use' | 'tv-off' | 'waits-for-art-mode'
+  reason?:
+    | 'not-in-art-mode'
+    | 'art-mode-unknown'
+    | 'wall-in-use'
+    | 'wall-may-be-in-use'
+    | 'tv-off'
+    | 'waits-for-art-mode'
   result?: unknown
 }
 

@@ -11,6 +11,12 @@ import type { StepResult } from './runOnTvs'
 const reasons: Record<string, (names: string, isOne: boolean) => string> = {
   'tv-off': (names, isOne) => `${names} ${isOne ? 'was' : 'were'} off.`,
   'wall-in-use': () => "A TV of the wall wasn't in Art Mode, so nothing was changed.",
+  'wall-may-be-in-use': () =>
+    "A TV of the wall doesn't say whether it's in Art Mode, so nothing was changed.",
+  'art-mode-unknown': (names, isOne) =>
+    isOne
+      ? `${names} doesn't say whether it's in Art Mode, so it keeps its picture.`
+      : `${names} don't say whether they're in Art Mode, so they keep their pictures.`,
   'not-in-art-mode': (names, isOne) =>
     isOne
       ? `${names} wasn't in Art Mode and keeps its picture.`

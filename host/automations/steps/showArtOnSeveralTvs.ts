@@ -8,7 +8,7 @@ import type { TvKey } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import { uniqueTvArt } from '../../tv/art/artCategories'
 import type { ClaimTv } from '../../tv/art/artChoices'
-import { isInArtMode } from '../../tv/art/isInArtMode'
+import { isInArtModeIfKnown } from '../../tv/art/isInArtMode'
 import { deleteThumbnails } from '../../walls/wallSends'
 import { findArtworkOnTv, type ArtworkOnTv } from './artworkOnTv'
 import { pickRandomArtwork, sendPickOrAnother } from './pickStepArtwork'
@@ -58,7 +58,9 @@ export async function sendAndShowOnTvsInArtMode(
   // A picture that is split across a wall needs all its TVs. If one of them isn't in Art Mode, it may be showing a
   // programme, so the whole wall is skipped.
   if (isSplit && skipped.length > 0) {
-    return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
+    const isInUse = skipped.some(({ reason }) => reason === 'not-in-art-mode')
+    const reason = isInUse ? 'wall-in-use' : 'wall-may-be-in-use'
+    return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason }))
   }
   const [artwork] = await pick(ready.slice(0, 1))
   return [...(await send(artwork!, ready, isSplit ? 'split' : 'same')), ...skipped]
@@ -169,16 +171,19 @@ async function splitByArtMode({
   host,
   panels,
 }: SeveralTvsRun): Promise<{ ready: Panel[]; skipped: StepResult[] }> {
-  const isReady = await Promise.all(
+  const ready: Panel[] = []
+  const skipped: StepResult[] = []
+  const artModes = await Promise.all(
     panels.map(async ({ tvKey }) => {
       const connection = connectionOrNull(host, tvKey)
-      return !connection || isInArtMode(connection)
+      return !connection || isInArtModeIfKnown(connection)
     }),
   )
-  return {
-    ready: panels.filter((_, index) => isReady[index]),
-    skipped: panels
-      .filter((_, index) => !isReady[index])
-      .map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'not-in-art-mode' })),
+  for (const [index, panel] of panels.entries()) {
+    const isInArtMode = artModes[index]
+    const reason = isInArtMode === false ? 'not-in-art-mode' : 'art-mode-unknown'
+    if (isInArtMode) ready.push(panel)
+    else skipped.push({ tvKey: panel.tvKey, success: true, skipped: true, reason })
   }
+  return { ready, skipped }
 }
