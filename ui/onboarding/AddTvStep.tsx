@@ -111,7 +111,8 @@ function ScanView({ adding, scan, onScan }: { adding: AddingTv; scan: Scan; onSc
         )}
         {!scan.isScanning && scanned > 0 && scan.tvs.length === 0 && (
           <span>
-            No TVs found. Turn your TV on and scan again, or enter its IP address. {macPermissionHint()}
+            No TVs found. Turn your TV on and any VPN off, then scan again, or enter the TV&apos;s IP address.{' '}
+            {macPermissionHint()}
           </span>
         )}
       </div>

@@ -161,7 +161,11 @@ function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof u
         <p className={styles.nothing}>
           No TVs found yet. Click &quot;Scan Network&quot; to search.
           {progress.scanned > 0 && (
-            <> Make sure the TV is on and connected to the same network. {macPermissionHint()}</>
+            <>
+              {' '}
+              Make sure the TV is on and connected to the same network. If this computer uses a VPN, turn it
+              off. {macPermissionHint()}
+            </>
           )}
         </p>
       )}
