@@ -8,7 +8,7 @@ import { browserFlags } from './browserFlags'
 
 it("the browser shows no warning about its flags above the page, also if its user isn't root", async () => {
   const profile = mkdtempSync(join(tmpdir(), 'flags-'))
-  const start = { profile, address: 'data:text/html,', headless: false, loopbackOnly: false }
+  const start = { profile, address: 'data:text/html,', headless: false, loopbackOnly: true }
   const flags = browserFlags(start, { isRoot: false, platform: 'linux' })
   const browser = await chromium.launchPersistentContext(profile, {
     ...headlessBrowserOptions(),
