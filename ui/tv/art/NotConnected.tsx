@@ -8,7 +8,8 @@ import type { TvConnection } from './useAutoConnectTv'
 import styles from './TvScreen.module.css'
 
 /**
- * Offers to connect the TV. If that fails, the host shows a dialog that says why (`reachTvOrShowDialogAndThrow.ts`).
+ * Offers to connect the TV. If that fails, the user learns why from the host's dialog (`reachTvOrShowDialogAndThrow.ts`),
+ * from the prompt about the TV's Allow question, or from the message of `useConnectTv`.
  */
 export function NotConnected({ connection: { availability, connect } }: { connection: TvConnection }) {
   return (

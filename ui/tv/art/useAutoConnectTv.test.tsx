@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react'
 import toast from 'react-hot-toast'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
-import type { TvConnectionState, TvConnectResult } from '../../../shared/bridge/tv'
+import type { TvAuthorizationPrompt, TvConnectionState, TvConnectResult } from '../../../shared/bridge/tv'
+import { codedError } from '../../../shared/errorCodes'
+import { appStore } from '../../appStore'
 import { installTestBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { useTvMemoizedByKeyAndIp } from '../useTvMemoizedByKeyAndIp'
@@ -16,10 +18,13 @@ const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
  * Calls the hook for the TV "salon", as the screen of this TV does. The host isn't connected to "salon" yet, but to
  * another TV, "hall".
  */
-async function open({ isSaved = true, wakesTv = true } = {}) {
+async function open({ isSaved = true, wakesTv = true, prompt = null as TvAuthorizationPrompt | null } = {}) {
   const waiting: { resolve(result: TvConnectResult): void; reject(error: Error): void }[] = []
   const fake = createFakeBridge({
-    tvConnection: { connect: () => new Promise((resolve, reject) => waiting.push({ resolve, reject })) },
+    tvConnection: {
+      connect: () => new Promise((resolve, reject) => waiting.push({ resolve, reject })),
+      getAuthorizationPrompt: () => prompt,
+    },
     walls: {
       getStatus: () => [
         { tvKey: 'salon', state: 'disconnected', orientation: null },
@@ -40,7 +45,7 @@ async function open({ isSaved = true, wakesTv = true } = {}) {
     connection: () => result.current,
     show: (tv: WindowTv) => act(async () => rerender({ tv })),
     tell: (state: TvConnectionState) => act(() => fake.fire('walls.onTvState', { tvKey: 'salon', state })),
-    fail: () => act(async () => waiting.shift()!.reject(new Error('Asleep'))),
+    fail: (error = new Error('Asleep')) => act(async () => waiting.shift()!.reject(error)),
   }
 }
 
@@ -107,4 +112,25 @@ test('a TV that is not saved any more is not connected', async () => {
   await connection().connect()
   expect(told).toHaveBeenCalledWith('This TV is not available to connect right now.')
   expect(callsTo('tvConnection.connect')).toEqual([])
+})
+
+test.each([
+  { about: 'the TV is on', isTold: true },
+  { about: 'a prompt already says why', prompt: { phase: 'authorization_rejected' }, isTold: false },
+  { about: 'the user has removed the TV meanwhile', isRemoved: true, isTold: false },
+])('a click on "Connect" fails: $about', async ({ prompt, isRemoved, isTold }) => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  const { setSelectedTVs } = appStore.getActions().tvManagement
+  setSelectedTVs([{ ...salon, customName: 'Salon' }])
+  onTestFinished(() => setSelectedTVs([]))
+  const { connection, fail } = await open({ prompt: prompt as TvAuthorizationPrompt })
+  const notReady = codedError('NOT_CONNECTED', 'Not connected to TV')
+  await fail(notReady)
+  expect(told).not.toHaveBeenCalled()
+
+  act(() => void connection().connect())
+  if (isRemoved) setSelectedTVs([])
+  await fail(notReady)
+  const message = "Couldn't connect to Salon. Make sure the TV is on and try again."
+  expect(told.mock.calls).toEqual(isTold ? [[message]] : [])
 })

@@ -1,5 +1,10 @@
 import { useCallback, useState } from 'react'
+import toast from 'react-hot-toast'
 import type { TvConnectOptions } from '../../../shared/bridge/tv'
+import { hasCode } from '../../../shared/errorCodes'
+import { isSameTv } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
+import { appStore } from '../../appStore'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import type { TvAvailability } from './tvAvailability'
@@ -24,6 +29,7 @@ export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag:
         await hostBridge.tvConnection.connect(tv, options)
       } catch (error) {
         console.error(`${logTag} Connection failed:`, error)
+        if (!options?.byItself && hasCode(error, 'NOT_CONNECTED')) await showFailureUnlessExplained(tv)
       }
       window.clearTimeout(timer)
       hide()
@@ -31,4 +37,16 @@ export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag:
     [tv, logTag],
   )
   return { connect, availability: shownAttempt && availability === 'none' ? 'connecting' : availability }
+}
+
+/**
+ * Tells the user that a TV which is on couldn't be connected, for example because it is still starting. If the viewer
+ * hasn't allowed Orvella, the prompt about this already says so. If the TV is off, the host has shown a dialog.
+ */
+async function showFailureUnlessExplained(tv: WindowTv): Promise<void> {
+  const prompt = await hostBridge.tvConnection.getAuthorizationPrompt().catch(() => null)
+  // Null if the user has removed the TV while it was being connected.
+  const saved = appStore.getState().tvManagement.selectedTVs.find((one) => isSameTv(one, tv))
+  if (saved && !prompt)
+    toast.error(`Couldn't connect to ${tvNameOf(saved)}. Make sure the TV is on and try again.`)
 }
