@@ -41,9 +41,8 @@ const isThere = (name: string) => screen.queryAllByRole('button', { name }).leng
 
 const artwork = (title: string) => ({ id: title, localPath: `/${title}.jpg`, title })
 
-/** A museum's answer that arrives when a test calls `endSlowDownload`. */
+/** Ends the download of an address that contains "slow". */
 let endSlowDownload = () => {}
-const slowDownload = new Promise<string>((resolve) => (endSlowDownload = () => resolve('/temp/late.jpg')))
 
 /** Opens a wall of two TVs, with two pictures in its tray. */
 async function openTray() {
@@ -72,7 +71,10 @@ async function openTray() {
         },
         image: {
           getDimensions: () => ({ width: 1600, height: 900 }),
-          downloadOriginal: (url) => (url.includes('slow') ? slowDownload : '/temp/found.jpg') as string,
+          downloadOriginal: (url) =>
+            (url.includes('slow')
+              ? new Promise((resolve) => (endSlowDownload = () => resolve('/temp/late.jpg')))
+              : '/temp/found.jpg') as string,
         },
         settings: { replaceWalls: (walls) => ({ walls }) as never },
         walls: {
@@ -246,6 +248,17 @@ test('if a museum answers too slowly, the wall gets the saved file of its painti
   await endSend('Left', 'Right')
   endSlowDownload()
   await waitFor(() => expect(callsTo('file.deleteTemp')).toContainEqual(['/temp/late.jpg']))
+})
+
+test('a picture that loads slowly doesn’t replace one that the user has chosen later', async () => {
+  const { go } = await openTray()
+  fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
+  const slow = { id: 8, title: 'Slow lake', urls: { full: 'https://slow.example/8.jpg' } }
+  for (const picture of [slow, artwork('Three')])
+    await go('/walls/wall', { state: { sendImages: [picture] } })
+  endSlowDownload()
+  await waitFor(() => expect(screen.queryByRole('list', { name: 'Preparing art' })).toBeNull())
+  expect(['Slow lake', 'Three'].filter(isThere)).toEqual(['Three'])
 })
 
 test('while art is sent to a wall, Orvella asks before it quits', async () => {

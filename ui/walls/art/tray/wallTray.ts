@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../../shared/artwork'
 import type { Wall } from '../../../../shared/bridge/settings'
+import { SerialQueue } from '../../../../shared/serialQueue'
 import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
 import { everyPlace, unfinishedWork } from '../../../window/history/storedHistory'
@@ -52,6 +53,7 @@ class WallTray {
   readonly preparing = new Observable<readonly Preparing[]>([])
   readonly progress = new WallSendProgress()
   private readonly files = new StagedFiles()
+  private readonly additions = new SerialQueue()
 
   constructor(private readonly wallId: string) {
     this.art = new Observable(storedTrays.get(wallId))
@@ -67,16 +69,34 @@ class WallTray {
     this.files.keepOnly(art.staged)
   }
 
-  /** Adds artworks to the tray, except those that can't be loaded. */
+  /**
+   * Adds artworks to the tray, except those that can't be loaded. Adds them in the order of the calls, because a picture
+   * can replace an earlier one, but must not replace a later one that has loaded faster.
+   */
   readonly stage = async (artworks: readonly Artwork[]): Promise<void> => {
-    const keys = artworks.map((): string => crypto.randomUUID())
     const { preparing } = this
-    const added = artworks.map((artwork, index) => ({
-      key: keys[index]!,
+    const added = artworks.map((artwork) => ({
+      key: crypto.randomUUID(),
       thumbnail: thumbnailSrc(artwork),
       isDone: false,
     }))
+    const keys = added.map(({ key }): string => key)
     preparing.set([...preparing.get(), ...added])
+    const loading = this.load(artworks, keys)
+    await this.additions.run(async () => {
+      const staged = await loading
+      preparing.set(preparing.get().filter(({ key }) => !keys.includes(key)))
+      const lost = artworks.length - staged.length
+      if (lost > 0) {
+        toast.error(lost === 1 ? "One artwork couldn't be loaded." : `${lost} artworks couldn't be loaded.`)
+      }
+      if (staged.length > 0) this.change((art) => addToTrayOrReplaceUnframedPicture(art, staged))
+    })
+  }
+
+  /** Returns the artworks that could be loaded. `keys` are their keys in `preparing`. */
+  private async load(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
+    const { preparing } = this
     const staged: StagedArt[] = []
     const create = artworks.length === 1 ? createStagedArtForWholeWall : createStagedArt
     for (const [index, artwork] of artworks.entries()) {
@@ -84,12 +104,7 @@ class WallTray {
       if (piece) staged.push(piece)
       preparing.set(preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)))
     }
-    preparing.set(preparing.get().filter(({ key }) => !keys.includes(key)))
-    const lost = artworks.length - staged.length
-    if (lost > 0) {
-      toast.error(lost === 1 ? "One artwork couldn't be loaded." : `${lost} artworks couldn't be loaded.`)
-    }
-    if (staged.length > 0) this.change((art) => addToTrayOrReplaceUnframedPicture(art, staged))
+    return staged
   }
 
   readonly clearAfterSend = (sent: WallArt): void => this.change((art) => emptyTrayAfterSend(art, sent))
