@@ -17,7 +17,7 @@ export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs' | 'primaryTvI
   selectedTVs: Partial<SavedTv>[]
 }
 
-/** Fields of a TV that only this computer stores, not the account. */
+/** Fields of a TV that this computer keeps if the account's list lacks them. */
 const LOCAL_ONLY_TV_FIELDS = [
   'orientation',
   'reportedOrientation',
@@ -88,7 +88,7 @@ export function mergeLocalTvsIntoRemote(
   return { state: { tvs, primaryDeviceKey, autoReconnectEnabled }, added: added.length, removed }
 }
 
-/** Fills in the fields that only this computer knows, in TV records that come from the account. */
+/** Completes the account's TVs with what only this computer knows about them. */
 export function withLocalOnlyFields(
   incoming: Partial<SavedTv>[],
   saved: readonly SavedTv[],

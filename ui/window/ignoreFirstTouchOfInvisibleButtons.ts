@@ -10,7 +10,7 @@ export function ignoreFirstTouchOfInvisibleButtons(): void {
     restore()
     const touched = pointerType === 'touch' && target instanceof Element ? findInvisibleGroup(target) : null
     // Browsers look for the touched element again when the finger is lifted, and don't find this one then. The second
-    // touch always counts, because some browsers hide the button again if the mouse pointer is elsewhere.
+    // touch counts even if the button is invisible again: some browsers hide it while the mouse pointer is elsewhere.
     if (touched !== last) touched?.style.setProperty('pointer-events', 'none')
     last = touched
   }

@@ -81,7 +81,7 @@ export const asLocalAutomation = (record: unknown): Automation =>
     storageScope: 'local',
   })
 
-/** Converts a record to an automation of the user's account. */
+/** Converts a record to an automation of the account. If the record doesn't name its owner, it is `user`. */
 export const asAccountAutomation = (record: unknown, user: SessionUser): Automation =>
   normalizeAutomation({
     ...withOwner(isObject(record) ? record : {}, user.id, user.email),

@@ -10,7 +10,10 @@ import type { Destination } from '../sending/delivery'
  * `onSubmit`. If the TV can't be connected, `onSubmit` isn't called.
  */
 export function useConnectTvThenSubmit(onSubmit: (destination: Destination) => void, mustWait: boolean) {
-  /** "ordered" after the user has clicked "Send", "connecting" while Orvella connects the TV. Otherwise null. */
+  /**
+   * "ordered" as soon as the user has clicked "Send". "connecting" if the TV isn't connected yet and Orvella connects it.
+   * Otherwise null.
+   */
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
   /** The destination whose TV is connected, while the user is still changing photos. Otherwise null. */
   const [ready, setReady] = useState<Destination | null>(null)
