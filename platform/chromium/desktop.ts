@@ -30,7 +30,8 @@ import { LinuxTrayIcon } from './menusAndDialogs/tray/linuxTrayIcon'
 import { WindowsTrayIcon } from './menusAndDialogs/tray/windowsTrayIcon'
 import { readOrCreateHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
-import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
+import { nameWindowsOnWayland } from './system/desktopEntry'
+import { commandOfThisCopy, loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
 import { parseLaunchMessage, becomeOnlyCopyAndGetKey, ENDING } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
 import { watchForUnlockOnLinux, watchForWake } from './system/wakeWatch'
@@ -175,7 +176,11 @@ export class ChromiumDesktop implements Desktop {
     mkdirSync(this.paths.temp, { recursive: true, mode: 0o700 })
     if (!wasOpenedAtLogin()) this.loginItem.updatePaths()
     const program = this.hasDisplay ? findBrowserOrThrow() : findBrowser()
-    if (this.display === 'screen') this.watchForWakeAndUnlock()
+    if (this.display === 'screen') {
+      this.watchForWakeAndUnlock()
+      if (this.platform === 'linux')
+        nameWindowsOnWayland(commandOfThisCopy(), join(this.paths.app, 'icons', 'orvella.svg'))
+    }
     this.createBrowsers(program)
   }
 

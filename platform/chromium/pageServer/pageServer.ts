@@ -130,7 +130,7 @@ export class PageServer {
       response.writeHead(403).end()
       return
     }
-    const { pathname, searchParams } = new URL(address)
+    const { pathname, search, searchParams } = new URL(address)
     if (pathname === '/launch' && request.method === 'POST') {
       const answer = admission.mayBeFromSecondCopyOfOrvella(request.headers)
         ? parts.onLaunch(await readText(request))
@@ -138,7 +138,8 @@ export class PageServer {
       response.writeHead(answer === null ? 403 : 200).end(answer ?? '')
       return
     }
-    const page = admission.hasOwnHostName(request.headers) && this.startPages.realPageAddressOf(pathname)
+    const page =
+      admission.hasOwnHostName(request.headers) && this.startPages.realPageAddressOf(pathname + search)
     if (page) {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
       response.write(darkPage)

@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'no
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../../desktop'
+import { desktopEntryFor } from './desktopEntry'
 import { foldersOnPath } from './programsOnPath'
 import { windowsStartFile } from './windowsStartFile.mjs'
 
@@ -11,17 +12,27 @@ const LOGIN_FLAG = '--opened-at-login'
 export const wasOpenedAtLogin = (argv = process.argv) => argv.includes(LOGIN_FLAG)
 
 /**
+ * Returns the program and the arguments that start this copy of Orvella again. Leaves out what is only meant for this
+ * start: the address of a sign-in, and `--fresh`, which deletes the simulated home.
+ */
+export const commandOfThisCopy = (): string[] =>
+  [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
+    (part) => ![LOGIN_FLAG, '--fresh'].includes(part) && !part.includes('://'),
+  )
+
+/**
  * Returns the login item of this copy of Orvella: the file with which the system starts it at login. Tests and runs
  * with simulated TVs pass another home folder, so that they don't change the user's real settings.
  */
 export function loginItemOfThisCopy(platform: PlatformName, otherHome?: string): LoginItem {
-  // Leaves out the address of a sign-in, which is only valid for this start.
-  const command = [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
-    (part) => part !== LOGIN_FLAG && !part.includes('://'),
-  )
   const { XDG_CONFIG_HOME: configFolder = '' } = process.env
   const usesConfigFolder = !otherHome && isAbsolute(configFolder)
-  return new LoginItem(platform, otherHome ?? homedir(), command, usesConfigFolder ? configFolder : undefined)
+  return new LoginItem(
+    platform,
+    otherHome ?? homedir(),
+    commandOfThisCopy(),
+    usesConfigFolder ? configFolder : undefined,
+  )
 }
 
 /** The file that makes the system start Orvella at login. */
@@ -121,10 +132,7 @@ function startFile(platform: PlatformName, command: string[]): string {
       '<key>ProcessType</key><string>Interactive</string></dict></plist>\n'
     )
   }
-  const line = command
-    .map((part) => `"${part.replace(/(["\\`$])/g, '\\\\$1').replaceAll('%', '%%')}"`)
-    .join(' ')
-  return `[Desktop Entry]\nType=Application\nName=Orvella\nExec=${line}\n`
+  return desktopEntryFor(command)
 }
 
 const escapeXml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')

@@ -1,5 +1,9 @@
+/** The path of all start pages. Wayland desktops know a window by its first path (see `nameWindowsOnWayland`). */
+export const START_PATH = '/enter/'
+
 /** The first page of a new window. */
 export interface StartPage {
+  /** The path and query of its address. */
   readonly path: string
   /** Redirects the start page to the real page. */
   open(page: string): void
@@ -14,7 +18,7 @@ export class StartPages {
   private readonly pages = new Map<string, Promise<string>>()
 
   add(): StartPage {
-    const path = `/enter/${this.pages.size + 1}`
+    const path = `${START_PATH}?${this.pages.size + 1}`
     let open!: StartPage['open']
     this.pages.set(path, new Promise((resolve) => (open = resolve)))
     return { path, open }
