@@ -65,7 +65,10 @@ export class OldPieces {
     return true
   }
 
-  /** Deletes what the other methods have left. Call this when all pictures are sent. */
+  /**
+   * Deletes the old pieces that are still on the TV, and copies of pictures that were removed from the collection during
+   * the sync. Call this when all pictures are sent.
+   */
   async deleteRemaining(): Promise<void> {
     // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.
     const mayClear = this.clearScope !== 'all' || this.progress.counts.totalItems > 0
