@@ -1,9 +1,16 @@
 import type { TvRecord } from '../../../shared/bridge/tv'
+import { stringOrNull } from '../../../shared/jsonObject'
+import type { Chat } from '../chat'
 import type { ToolContext } from './toolContext'
 
-/** Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't answer. */
-export async function currentArtOf({ invoke }: Pick<ToolContext, 'invoke'>, tv: TvRecord) {
+/**
+ * Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't answer. The chat remembers
+ * the piece's version, because the assistant may show the piece again later.
+ */
+export async function currentArtOf({ invoke }: Pick<ToolContext, 'invoke'>, chat: Chat, tv: TvRecord) {
   const art = await invoke('tvArt.getCurrentArt', tv).catch(() => null)
   const { display_title, title } = (art ?? {}) as { display_title?: string; title?: string }
-  return art && { content_id: art.content_id ?? null, title: display_title || title || null }
+  const contentId = stringOrNull(art?.content_id)
+  if (contentId) chat.rememberPieceVersion(tv, contentId, stringOrNull(art?.image_date))
+  return art && { content_id: contentId, title: display_title || title || null }
 }

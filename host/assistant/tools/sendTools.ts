@@ -136,7 +136,7 @@ async function sendAndShow(
       throw new ToolError(error || "The TV didn't accept the upload.")
     }
     chat.rememberPieceVersion(on, contentId, version)
-    const before = claim && (await currentArtOf(context, on))
+    const before = claim && (await currentArtOf(context, chat, on))
     let isShown = false
     if (claim) {
       const connection = tvConnections.to(on)

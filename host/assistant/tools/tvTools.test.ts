@@ -209,6 +209,21 @@ test('list_tv_art lists the newest piece first, also if it has got the id of a d
   ])
 })
 
+test('replaced art can be shown again, also if it has got the id of a piece that the chat knew', async () => {
+  const { home, openChat } = await start([])
+  const { art, gallery } = home.tvs[0]!
+  const call = openChat()
+  await call('list_tv_art')
+  // The person replaces the piece on the screen with another one, which gets the same id.
+  gallery.find('MY_F0001')!.imageDate = '2026:03:09 10:00:00'
+  art.broadcast('image_added', { content_id: 'MY_F0001' })
+  expect(await call('show_tv_art', { content_id: 'MY_F0002' })).toMatchObject({
+    replaced_art: { content_id: 'MY_F0001' },
+  })
+  await call('show_tv_art', { content_id: 'MY_F0001' })
+  expect(gallery.current).toBe('MY_F0001')
+})
+
 test('tools don’t wait for permission on a TV that has forgotten Orvella', async () => {
   const { home, openChat } = await start([{ kind: 'frame-2022' }], { limits: { answer: 300 } })
   const call = openChat()

@@ -4,6 +4,7 @@ import type { SlideshowMode, TvArtItem, TvRecord } from '../../../shared/bridge/
 import { hasCode } from '../../../shared/errorCodes'
 import { uniqueTvArt } from '../../tv/art/artCategories'
 import { normalizeArtModeStatusValue } from '../../tv/art/artModeState'
+import type { Chat } from '../chat'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { adviceToConnect } from '../assistantTv'
@@ -37,11 +38,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
 
   /** The fields are null if the TV isn't connected or doesn't answer. */
-  const describeScreen = async (on: TvRecord) => {
+  const describeScreen = async (chat: Chat, on: TvRecord) => {
     const readArtMode = async () => tvConnections.to(on).settings.getArtmodeStatusOrLastKnown(ART_MODE_MS)
     const [artMode, currentArt] = await Promise.all([
       readArtMode().catch(() => null),
-      currentArtOf(context, on),
+      currentArtOf(context, chat, on),
     ])
     return { art_mode: normalizeArtModeStatusValue(artMode), current_art: currentArt }
   }
@@ -58,7 +59,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
         }
       }
       const [screen, slideshow] = await Promise.all([
-        describeScreen(on),
+        describeScreen(chat, on),
         invoke('tvArtSettings.getSlideshowStatus', on).catch(() => null),
       ])
       return {
@@ -76,7 +77,9 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const own = await tv.switchToWindowTvUnlessChosen(chat)
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
-      const screens = await Promise.all(tvs.map(({ tvKey }) => describeScreen({ ip: '', deviceKey: tvKey })))
+      const screens = await Promise.all(
+        tvs.map(({ tvKey }) => describeScreen(chat, { ip: '', deviceKey: tvKey })),
+      )
       return {
         tvs: tvs.map((one, index) => ({
           name: one.name,
@@ -134,7 +137,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to show art'))
       const contentId = String(content_id)
       const version = chat.pieceVersionOf(on, contentId)
-      const replaced = await currentArtOf(context, on)
+      const replaced = await currentArtOf(context, chat, on)
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
         if (!hasCode(error, 'TV_REFUSED', 'PIECE_GONE')) throw error
         throw new ToolError(`${contentId} isn't on the TV any more. See list_tv_art for what is there.`)
