@@ -138,6 +138,7 @@ export async function measureSceneOfSixTvs(): Promise<Comparison> {
       const dependencies = {
         reach: async () => {},
         claim: () => true,
+        mayShowNow: async () => true,
         getConnection: (ip) => ({
           connection: connections[home.tvs.findIndex((tv) => tv.ip === ip)]!,
           tv: { ip },
