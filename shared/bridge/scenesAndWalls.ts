@@ -76,7 +76,7 @@ export interface SceneShowResult {
   success: boolean
   /** True if the host has left this TV as it was, because other art was chosen for it meanwhile. */
   skipped?: true
-  /** Set if somebody is watching TV on it. The TV shows the piece when Art Mode begins. */
+  /** Set if the TV shows a programme. The piece then appears when Art Mode begins. */
   reason?: 'waits-for-art-mode'
   error?: string
   offline?: true

@@ -3,6 +3,10 @@ import { stringOrNull } from '../../../shared/jsonObject'
 import type { Chat } from '../chat'
 import type { ToolContext } from './toolContext'
 
+/** Tells an AI app why the TV doesn't show the wanted artwork. */
+export const OTHER_ART_CHOSEN =
+  'Other art was chosen for this TV in the meantime, so it keeps showing that. Use show_tv_art if the person wants this artwork instead.'
+
 /**
  * Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't answer. The chat remembers
  * the piece's version, because the assistant may show the piece again later.

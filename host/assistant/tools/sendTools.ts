@@ -19,15 +19,13 @@ import {
 } from '../imageInput'
 import type { Chat } from '../chat'
 import { ToolError } from '../toolError'
-import { currentArtOf } from './currentArt'
+import { currentArtOf, OTHER_ART_CHOSEN } from './currentArt'
 import type { ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
 import { ownArtworkIdsInArguments, readArtworkOfUser } from './ownArtwork'
 
 /** A download fails if the server sends nothing for this time. */
 const SILENT_MS = 60_000
-const REPLACED =
-  'Other art was chosen for this TV in the meantime, so it keeps showing that. Use show_tv_art if the person wants this artwork instead.'
 
 /** Assistants often pass the address of a web page that shows the picture. */
 const notAnImageError = (url: string) =>
@@ -150,7 +148,7 @@ async function sendAndShow(
       shown: isShown,
       title: artwork.title ?? null,
       ...(isShown && { replaced_art: before }),
-      ...(claim && !isShown && { note: REPLACED }),
+      ...(claim && !isShown && { note: OTHER_ART_CHOSEN }),
     }
   } finally {
     await invoke('file.deleteTemp', picture).catch(() => {})

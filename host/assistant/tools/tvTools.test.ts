@@ -34,6 +34,7 @@ async function start(others: TvOptions[], options?: TestWindowOptions) {
         : saved.find(({ name }) => name === args?.name),
     tv: new AssistantTv(host),
     tvConnections: host.tvConnections,
+    artChoices: host.artChoices,
   } as Partial<ToolContext> as ToolContext)
   const openChat =
     (chat = new Chat()) =>
@@ -222,6 +223,19 @@ test('replaced art can be shown again, also if it has got the id of a piece that
   })
   await call('show_tv_art', { content_id: 'MY_F0001' })
   expect(gallery.current).toBe('MY_F0001')
+})
+
+test('art that the user chooses while a slow TV is asked for an AI app stays', async () => {
+  const { home, saved, openChat, ask } = await start([])
+  const tv = home.tvs[0]!
+  tv.behaviour.answers = { get_current_artwork: { delayMs: 500 } }
+  const asked = () => tv.receivedRequests('get_current_artwork').length
+  const before = asked()
+  const answer = openChat()('show_tv_art', { content_id: 'MY_F0002' })
+  await eventually(() => expect(asked()).toBeGreaterThan(before))
+  await ask('tvArt.selectImage', saved[0], 'MY_F0003')
+  expect(await answer).toMatchObject({ shown: null })
+  expect(tv.gallery.current).toBe('MY_F0003')
 })
 
 test('tools don’t wait for permission on a TV that has forgotten Orvella', async () => {

@@ -9,7 +9,7 @@ import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { adviceToConnect } from '../assistantTv'
 import { connectTvAndReport } from './connectTvAndReport'
-import { currentArtOf } from './currentArt'
+import { currentArtOf, OTHER_ART_CHOSEN } from './currentArt'
 import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -134,10 +134,12 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async show_tv_art({ content_id }, chat) {
       if (!content_id) throw new ToolError('Pass the content_id of an artwork from list_tv_art.')
+      const claim = context.artChoices.begin()
       const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to show art'))
       const contentId = String(content_id)
       const version = chat.pieceVersionOf(on, contentId)
       const replaced = await currentArtOf(context, chat, on)
+      if (!claim(tvConnections.to(on).getLastTvKey())) return { shown: null, note: OTHER_ART_CHOSEN }
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
         if (!hasCode(error, 'TV_REFUSED', 'PIECE_GONE')) throw error
         throw new ToolError(`${contentId} isn't on the TV any more. See list_tv_art for what is there.`)

@@ -16,6 +16,6 @@ export const isInArtModeIfKnown = (connection: Connection): Promise<boolean | nu
     () => null,
   )
 
-/** Like `isInArtModeIfKnown`, but false if it is unknown, because somebody may be watching a film. */
+/** Like `isInArtModeIfKnown`, but false if it is unknown, because the TV may be showing a film. */
 export const isInArtMode = async (connection: Connection): Promise<boolean> =>
   (await isInArtModeIfKnown(connection)) === true

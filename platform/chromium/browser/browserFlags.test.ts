@@ -12,7 +12,7 @@ it("the browser shows no warning about its flags above the page, also if its use
   const flags = browserFlags(start, { isRoot: false, platform: 'linux' })
   const browser = await chromium.launchPersistentContext(profile, {
     ...headlessBrowserOptions(),
-    // The test itself may run as root, for whom the browser only starts without its sandbox.
+    // The test may run as root. The browser then only starts without its sandbox.
     args: [...flags, '--headless=new', '--no-sandbox'],
     ignoreDefaultArgs: true,
     viewport: null,
