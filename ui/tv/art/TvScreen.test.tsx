@@ -21,7 +21,7 @@ afterEach(() => {
 })
 
 /** Opens the screen of a TV. The host has connections to this TV and to another one, "hall". */
-async function open(tv = salon) {
+async function open(tv = salon, art: { content_id: string; display_title?: string }[] = []) {
   let tvKey = tv.deviceKey!
   const opened = openTestWindow(<TvScreenRoute shown={tvKey} />, {
     bridge: {
@@ -33,7 +33,7 @@ async function open(tv = salon) {
         getStatus: () =>
           [tvKey, 'hall'].map((key) => ({ tvKey: key, state: 'authorized', orientation: null })),
       },
-      tvArt: { getArtList: () => [], getCurrentArt: () => null },
+      tvArt: { getArtList: () => art as never, getCurrentArt: () => (art[0] ?? null) as never },
       tvArtSettings: {
         getArtmodeStatus: () => null,
         getArtmodeSettings: () => null,
@@ -90,4 +90,12 @@ test('the art is reloaded after a sync to this TV, but not after a sync to anoth
     await act(async () => setActive({ ...run, state: 'completed' }))
   }
   expect(lists()).toHaveLength(2)
+})
+
+test.each([
+  ['Harvest Moon', 'CurrentHarvest MoonMY_F0001'],
+  ['Uploaded photo', 'CurrentMY_F0001'],
+])('the status of a TV that shows the piece "%s" reads "%s"', async (display_title, text) => {
+  await open(salon, [{ content_id: 'MY_F0001', display_title }])
+  expect(screen.getByText('TV Status').parentElement?.textContent).toContain(text)
 })

@@ -3,7 +3,7 @@ import { Monitor, Trash2 } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
-import { getTvArtMetadataRows } from '../art/pieces/tvArtTexts'
+import { getTvArtMetadataRows, getTvArtTitleOrNull } from '../art/pieces/tvArtTexts'
 import { DEFAULT_MATTE_COLOR_ID, findMatteColor } from '../mattes/mattes'
 import { PicturePlaceholder } from '../art/grid/TvArtTile'
 import { useTvArtThumbnail } from '../art/pieces/useTvArtThumbnail'
@@ -94,14 +94,12 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   )
 }
 
-const namelessTitles = ['Uploaded photo', 'Artwork']
-
 function Details({ item }: { item: NonNullable<OpenTvArt['inspectorState']['firstItem']> }) {
-  const [title, ...rows] = getTvArtMetadataRows(item)
-  const hasName = title && !namelessTitles.includes(title.value) && title.value !== item.content_id
+  const title = getTvArtTitleOrNull(item)
+  const [, ...rows] = getTvArtMetadataRows(item)
   return (
     <section>
-      {hasName && <h3 className={styles.title}>{title.value}</h3>}
+      {title && <h3 className={styles.title}>{title}</h3>}
       <dl className={styles.rows}>
         {rows.map(({ label, value }) => (
           <div key={label}>

@@ -1,5 +1,7 @@
 import { Picture } from '../../parts/Picture'
+import { nameTooltipAttributes } from '../../parts/TooltipLayer'
 import { PicturePlaceholder } from '../art/grid/TvArtTile'
+import { getTvArtTitleOrNull } from '../art/pieces/tvArtTexts'
 import { useTvArtThumbnail } from '../art/pieces/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvScreenState'
 import { tvScreenAspect } from '../mattes/matteGeometry'
@@ -17,6 +19,8 @@ interface TvStatusPanelProps {
 export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   const { tvArt, state, currentId } = art
   const thumbnail = useTvArtThumbnail(tvArt.thumbnails, currentId ?? undefined)
+  const current = state.artList.find(({ content_id }) => content_id === currentId) ?? state.currentArt
+  const title = current && getTvArtTitleOrNull(current)
   const isLoading = state.isLoading && state.artList.length === 0
   const tone = colorToneTextAndSwatch(status)
   const rows = [
@@ -37,7 +41,12 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
           )}
           <div>
             <span className={styles.label}>Current</span>
-            <span>{currentId}</span>
+            {title && (
+              <span className={styles.currentTitle} {...nameTooltipAttributes(title)}>
+                {title}
+              </span>
+            )}
+            <span className={title ? styles.label : undefined}>{currentId}</span>
           </div>
         </div>
       )}

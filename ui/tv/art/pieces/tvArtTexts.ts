@@ -25,6 +25,14 @@ export function getTvArtDisplayTitle(item: Described = {}): string {
   )
 }
 
+const generalTitles = ['Uploaded photo', 'Artwork']
+
+/** The piece's own title. Null if it has none, so that only a general text or its id could be shown. */
+export function getTvArtTitleOrNull(item: Described): string | null {
+  const title = getTvArtDisplayTitle(item)
+  return generalTitles.includes(title) || title === contentIdOf(item) ? null : title
+}
+
 export function formatTvArtSourceAndId(item: Described = {}): string {
   const contentId = contentIdOf(item)
   const source = trimmedOrNull(item.display_source)
