@@ -60,7 +60,12 @@ export default tseslint.config(
   {
     files: ['ui/**', 'host/**'],
     ignores: ['**/*.test.*'],
-    rules: { 'no-restricted-syntax': ['error', ...systemWords] },
+    rules: {
+      'no-restricted-syntax': ['error', ...systemWords],
+      // Also keeps the `unknown` names of TVs out of texts. See `SavedTv`.
+      '@typescript-eslint/restrict-template-expressions': 'error',
+      '@typescript-eslint/restrict-plus-operands': 'error',
+    },
   },
   {
     files: ['ui/**'],

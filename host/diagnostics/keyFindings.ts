@@ -11,7 +11,7 @@ interface Entry {
   requestId?: string
   artUuid?: string
   error?: string
-  connectionInfo?: { host?: string | null; port?: unknown }
+  connectionInfo?: { host?: string | null; port?: number | string }
 }
 
 interface Probe {

@@ -7,11 +7,15 @@ export type { MatPreferences, MatPreset, MatPresetSettings } from '../frameMatti
 export interface SavedTv {
   ip: string
   deviceKey: TvKey
-  name: string | null
+  /**
+   * To name the TV in a text, call `tvNameOf`. The names are `unknown` here, so that texts can't contain the wrong one
+   * by mistake.
+   */
+  name: unknown
   /** The user's own name for the TV. */
-  customName: string | null
-  modelName: string | null
-  deviceName: string | null
+  customName: unknown
+  deviceName: unknown
+  modelName: unknown
   /** The next five fields describe the TV's model. They are stored unchecked, so they can have any type. */
   frameTVSupport: unknown
   artModeSupport: unknown

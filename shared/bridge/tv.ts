@@ -33,10 +33,11 @@ export interface TvRecord {
   ip: string
   id?: string | null
   deviceKey?: string | null
-  name?: string | null
-  customName?: string | null
-  modelName?: string | null
-  deviceName?: string | null
+  /** Only for `tvNameOf`, as in `SavedTv`. */
+  name?: unknown
+  customName?: unknown
+  deviceName?: unknown
+  modelName?: unknown
   deviceInfo?: Partial<TvDeviceInfo> | null
   orientation?: Orientation | null
   reportedOrientation?: Orientation | null

@@ -74,8 +74,8 @@ export function panelRect({ x, y, sizeInches, orientation }: Omit<WallPanel, 'tv
  * Reads the screen's size in inches from a model name such as QN65LS03BAFXZA. Returns 65 if the name contains no known
  * size.
  */
-export function guessSizeInches({ modelName }: { modelName?: string | null }): number {
-  const size = Number(/^[a-z]{1,3}(\d\d)LS0\d/i.exec(modelName ?? '')?.[1])
+export function guessSizeInches({ modelName }: { modelName?: unknown }): number {
+  const size = Number(/^[a-z]{1,3}(\d\d)LS0\d/i.exec(String(modelName))?.[1])
   return FRAME_SIZES_INCHES.includes(size) ? size : FALLBACK_SIZE_INCHES
 }
 

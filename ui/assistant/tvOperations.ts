@@ -12,8 +12,8 @@ const primaryKey = () => appStore.getState().primaryTvKey.value
  * the user renamed them, or that have this IP address.
  */
 function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
-  const matching = (namesOf: (tv: WindowTv) => (string | null | undefined)[]) =>
-    tvs.filter((tv) => namesOf(tv).some((one) => one?.toLowerCase() === wanted))
+  const matching = (namesOf: (tv: WindowTv) => unknown[]) =>
+    tvs.filter((tv) => namesOf(tv).some((one) => String(one).toLowerCase() === wanted))
   const shown = matching((tv) => [tvNameOf(tv)])
   return shown.length > 0 ? shown : matching(({ name, ip }) => [name, ip])
 }

@@ -3,6 +3,7 @@ import { cleanup, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { TvConnectionStatus } from '../../shared/bridge/tv'
 import type { Wall } from '../../shared/bridge/settings'
+import { tvNameOf } from '../../shared/tvName'
 import { openTestWindow } from '../testWindow'
 import type { WindowTv } from '../window/savedTvs'
 import { useSuggestedTv } from './useSuggestedTv'
@@ -14,7 +15,7 @@ const tvs = ['Hall', 'Attic', 'Barn', 'Salon'].map((name, index): WindowTv => ({
 }))
 const wall = { id: 'stairs/1', panels: [{ tvKey: 'Barn' }, { tvKey: 'Salon' }] } as Wall
 
-const Suggestion = () => <output>{useSuggestedTv()?.name}</output>
+const Suggestion = () => <output>{tvNameOf(useSuggestedTv() ?? {})}</output>
 
 afterEach(() => {
   cleanup()

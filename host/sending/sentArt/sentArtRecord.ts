@@ -24,13 +24,10 @@ import type { SentArtState } from './sentArtState'
 import { SentArtStore } from './sentArtStore'
 import { withDisplayTitle } from './pieceTitles'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../../shared/tvKeys'
-import { tvNameOf } from '../../../shared/tvName'
+import { type NamedTv, tvNameOf } from '../../../shared/tvName'
 
 /** The fields of a TV's record that are needed to record its art. */
-export interface TrackedTv extends TvIdentity {
-  name?: string | null
-  customName?: string | null
-}
+export type TrackedTv = TvIdentity & NamedTv
 
 export interface SentPiece {
   contentId: string | null

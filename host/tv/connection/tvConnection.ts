@@ -32,6 +32,7 @@ import { NotAllowedError } from '../tvRefusals'
 import type { TvTokenService } from './pairing/tvTokenService'
 import type { WakeOnLanService } from './wakeOnLanService'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 export type TvConnectionEvent =
   | [kind: 'connection-change', payload: TvConnectionChange]
@@ -480,7 +481,7 @@ export class TvConnection {
     category: string,
     details: Record<string, unknown>,
   ): void {
-    const tvName = this.currentTv?.name
+    const tvName = this.currentTv && tvNameOf(this.currentTv)
     const data = { tvName, tvIP: this.currentTv?.ip, ...details }
     void this.services.breadcrumbs.addBreadcrumbWithStorage({
       message: `${message}: ${tvName}`,

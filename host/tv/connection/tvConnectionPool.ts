@@ -48,7 +48,7 @@ export interface TvPoolDiagnostics extends ReturnType<ConnectionStats['summary']
   tvKey: TvKey
   name: string
   ip: string
-  model: string | null
+  model: unknown
   state: TvConnectionState
   orientation: Orientation | null
   retryingInMs: number | null

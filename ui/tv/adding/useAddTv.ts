@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { isSameTv } from '../../../shared/tvKeys'
-import { tvNameOf } from '../../../shared/tvName'
+import { tvNameOf, tvNameOrNull } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
@@ -62,7 +62,7 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
   const askForName = (tv: DiscoveredTv) => {
     setError('')
     setCandidate(tv)
-    setName(savedAs(tv)?.customName || tv.name || '')
+    setName(tvNameOrNull({ ...tv, customName: savedAs(tv)?.customName }) ?? '')
   }
 
   const choose = async (tv: DiscoveredTv) => {

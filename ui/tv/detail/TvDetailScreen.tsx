@@ -214,7 +214,7 @@ function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: Reac
   const firmware = deviceInfo?.firmwareVersion
   const rows: [label: string, icon: ReactNode, value: string | null | undefined][] = [
     ['Name', tvIcon, name],
-    ['Model', <TvMinimal />, tv.modelName || 'Unknown'],
+    ['Model', <TvMinimal />, String(tv.modelName || 'Unknown')],
     ['IP Address', <Network />, tv.ip || 'Unknown'],
     ['Device ID', <Fingerprint />, deviceInfo?.id],
     ['API Version', <Info />, tv.apiVersion || deviceInfo?.version],

@@ -99,7 +99,7 @@ function describeTv(tv: TvRecord | null): Pick<TvAuthorizationPrompt, 'tv' | 'is
     tv: {
       name: tvNameOrNull(tv) ?? 'Samsung Frame TV',
       ip: tv.ip || null,
-      modelName: tv.modelName || stringOrNull(tv._detectedModel),
+      modelName: stringOrNull(tv.modelName || tv._detectedModel),
     },
     is2024OrNewer: tv._is2024OrNewer === true || Number(tv._detectedModelYear) >= 24,
   }

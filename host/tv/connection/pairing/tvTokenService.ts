@@ -14,7 +14,7 @@ import { NotAllowedError } from '../../tvRefusals'
 export interface TvTokenRecord {
   token: string
   tvIp: string
-  tvName?: string | null
+  tvName?: unknown
   acquiredAt: number
   expiresAt: number
 }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import { createFakeBridge } from '../../../../shared/bridge/fake'
 import type { UploadResult } from '../../../../shared/bridge/sending'
+import { tvNameOf } from '../../../../shared/tvName'
 import { appStore } from '../../../appStore'
 import { installTestBridge } from '../../../bridge'
 import { Dialog } from '../../../parts/Dialog'
@@ -36,14 +37,14 @@ beforeEach(() => {
       downloadOriginal: () => '/tmp/download.jpg',
       frameForPanel: () => ({ path: '/tmp/made.jpg', cropPct: null }),
       upload: (_path, tv) => {
-        const { name } = tv as WindowTv
+        const name = tvNameOf(tv as WindowTv)
         return new Promise<UploadResult>((resolve) => {
-          ends[name!] = () => resolve({ ...sent, content_id: `MY_${name}` } as UploadResult)
+          ends[name] = () => resolve({ ...sent, content_id: `MY_${name}` } as UploadResult)
         })
       },
     },
     file: { deleteTemp: () => true },
-    tvArt: { selectImage: (tv) => (shownOn.push((tv as WindowTv).name!), null) },
+    tvArt: { selectImage: (tv) => (shownOn.push(tvNameOf(tv as WindowTv)), null) },
   })
   installTestBridge(bridge)
   appStore.getActions().tvManagement.setSelectedTVs([hall, attic])
@@ -59,10 +60,10 @@ afterEach(() => {
 })
 
 async function send(tv: WindowTv) {
-  act(() => void deliver({ pictures: [{ image: work(tv.name!) }], tv, isSendOnly: true }))
-  await waitFor(() => expect(ends[tv.name!]).toBeTruthy())
+  act(() => void deliver({ pictures: [{ image: work(tvNameOf(tv)) }], tv, isSendOnly: true }))
+  await waitFor(() => expect(ends[tvNameOf(tv)]).toBeTruthy())
 }
-const end = (tv: WindowTv) => act(async () => ends[tv.name!]!())
+const end = (tv: WindowTv) => act(async () => ends[tvNameOf(tv)]!())
 const settled = () => act(() => new Promise((resolve) => setTimeout(resolve, 100)))
 
 /** Presses "Show on TV" as long as Orvella asks, and returns the names of the TVs that were told to show a picture. */
