@@ -4,9 +4,12 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Artwork } from '../shared/artwork'
+import { artistOf } from '../shared/artwork/artworkReaders'
 import type { AccountServer } from '../simulators/account/accountServer'
+import { addToCollectionAndShowResult } from '../ui/collections/adding/addToCollectionAndShowResult'
 import { getCollectionDisplayImages } from '../ui/collections/records/collectionDisplayImages'
 import { createAppStore } from '../ui/appStore'
+import { makeSavedImageRecord } from '../ui/send/sending/savedImageRecord'
 import { startTestHostAndAccount } from './startTestHostAndAccount'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
@@ -83,4 +86,31 @@ test('a crop is stored on the account as a recipe, survives malformed answers, a
   await actions().loadUserCollections()
   expect([filesOf('Trips'), existsSync(file!)]).toEqual([[], false])
   expect(existsSync(photo.localPath!)).toBe(true)
+})
+
+test('museum art keeps its title and artist in a collection, whether it was added directly or saved first', async () => {
+  await store.getActions().auth.login(ada)
+  const { id } = await actions().saveCollection({ name: 'Trips', emoji: '🧳', color: '#4E637D' })
+  const artwork = (number: string): Artwork => ({
+    id: number,
+    original: { source: 'met', id: number },
+    source: 'met',
+    title: `Boats ${number}`,
+    metadata: { artist_name: 'Ida Holm' },
+    urls: { full: `https://met.example/${number}` },
+  })
+  const saved = makeSavedImageRecord(photo.localPath!, artwork('2'))
+  const painting: Artwork = { id: '3', original: null, source: 'ai-art', title: 'My secret prompt' }
+  await addToCollectionAndShowResult(id, artwork('1'), store)
+  await actions().addImageThunk({ collectionId: id, imageData: painting })
+  await actions().addImagesBulkThunk({ collectionId: id, imagesArray: [saved] })
+
+  await actions().loadUserCollections({ force: true })
+  const texts = getCollectionDisplayImages(named('Trips')).map((one) => [one.title, artistOf(one)])
+  expect(texts).toEqual([
+    ['Boats 2', 'Ida Holm'],
+    [undefined, null],
+    ['Boats 1', 'Ida Holm'],
+  ])
+  expect(JSON.stringify(server.person(ada.email).collections)).not.toContain('secret')
 })

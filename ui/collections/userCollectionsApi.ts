@@ -1,4 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
+import { artistOf } from '../../shared/artwork/artworkReaders'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
 import { createSignOutGuard } from '../window/account/signOutGuard'
@@ -209,6 +210,9 @@ export function toImageRow({ source, id, urls, variantKey, recipe, ...image }: A
     thumbnail_url: urls?.thumb || urls?.small,
     variant_key: variantKey || '',
     metadata: {
+      // An AI painting's title is the user's prompt, and everybody could read it once the collection is published.
+      title: (source !== 'ai-art' && image.title) || undefined,
+      artist_name: artistOf(image) ?? undefined,
       username: image.username,
       profile_image: image.profile_image,
       quality: image.quality,

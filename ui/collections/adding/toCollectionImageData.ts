@@ -7,7 +7,7 @@ import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../records/acco
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)
-  const { localPath, title, original, originalRemoteEntry } = item
+  const { localPath, original, originalRemoteEntry } = item
   return {
     // The account keeps the type of an id, so an id that is a number stays a number.
     id: localPath || !original || original.id === String(item.id) ? item.id : original.id,
@@ -20,7 +20,9 @@ export function toCollectionImageData(item: Artwork): Artwork {
     recipe: item.recipe ?? null,
     variantKey: item.variantKey ?? null,
     trackAsDistinctVariant: item.trackAsDistinctVariant === true,
-    title: title ?? null,
+    title: item.title || item.metadata?.title || null,
+    metadata: item.metadata,
+    user: item.user,
     originalRemoteEntry: originalRemoteEntry ?? null,
     urls: { ...item.urls },
     username: item.username,
@@ -30,7 +32,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
 }
 
 function catalogueReference(item: Artwork): Artwork {
-  const { id, original, source, localPath, urls, username, profile_image, quality } =
+  const { id, original, source, localPath, title, metadata, urls, username, profile_image, quality } =
     toRemoteReferenceIfPlainCopy(item)
-  return { id, original, source, localPath, urls, username, profile_image, quality }
+  return { id, original, source, localPath, title, metadata, urls, username, profile_image, quality }
 }

@@ -44,7 +44,8 @@ export interface AccountCollectionImage {
   thumbnail_url?: string | null
   variant_key?: string | null
   image_metadata?:
-    | (Pick<Artwork, 'username' | 'profile_image' | 'quality' | 'recipe' | 'source'> & {
+    | (Pick<Artwork, 'title' | 'username' | 'profile_image' | 'quality' | 'recipe' | 'source'> & {
+        artist_name?: string | null
         urls?: ArtworkUrls | null
       })
     | null

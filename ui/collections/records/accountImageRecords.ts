@@ -20,13 +20,16 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
     fallback?.original?.source ||
     fallback?.source ||
     null
+  const username = metadata?.username ?? fallback?.username
   return {
     id: row.id,
+    title: metadata?.title ?? fallback?.title,
+    metadata: { artist_name: metadata?.artist_name ?? username },
     original: id ? { source: toLowerCaseSourceName(source), id: String(id) } : null,
     source,
     urls: metadata?.urls ??
       fallback?.urls ?? { full: row.image_url, regular: row.image_url, thumb: row.thumbnail_url },
-    username: metadata?.username ?? fallback?.username,
+    username,
     profile_image: metadata?.profile_image ?? fallback?.profile_image,
     quality: metadata?.quality ?? fallback?.quality,
     recipe: metadata?.recipe ?? fallback?.recipe ?? null,
@@ -87,6 +90,9 @@ export function toRemoteReferenceIfPlainCopy(image: Artwork): Artwork {
     id: original!.id,
     source: original!.source,
     localPath: null,
+    // The title of a copy may only be the name of its file.
+    title: entry ? entry.title : image.title,
+    metadata: entry?.metadata ?? image.metadata,
     urls: entry?.urls ?? image.urls,
     username: entry?.username ?? image.username,
     profile_image: entry?.profile_image ?? image.profile_image,
