@@ -7,9 +7,13 @@ import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import { LIBRARY_AWAY_MESSAGE, type SavedDownload } from '../../../shared/bridge/library'
-import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
+import {
+  buildArtworkRecipe,
+  buildArtworkVariantKey,
+  createDefaultMatSettings,
+} from '../../../shared/frameMatting'
 import { installTestBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
 import { testCollection } from '../../collections/testCollection'
@@ -315,20 +319,31 @@ test('the card shows an error if every picture of a batch has failed', async () 
   expect(said).toEqual(["2 of 2 images couldn't be saved"])
 })
 
-test('a catalogue picture is sent without its earlier mat, and a library file unchanged', async () => {
+test('several pictures that were framed on another computer keep their mat and crop, and library files stay unchanged', async () => {
   const host = installHost()
-  const recipe = { mat: { enabled: true } } as ArtworkRecipe
-  const [framed] = works(1).map((work) => ({ ...work, recipe, variantKey: 'orvella:1' }))
+  const recipe = buildArtworkRecipe({
+    matSettings: { ...createDefaultMatSettings('landscape'), enabled: true },
+    cropSelection: { xPct: 0.1, yPct: 0, widthPct: 0.4, heightPct: 0.9 },
+  })
+  const variantKey = buildArtworkVariantKey(recipe)
+  const [framed, plain] = works(2) as [Artwork, Artwork]
   const file = { assetId: '7', localPath: '/library/7.jpg' }
   const result = await deliverBatch({
-    images: [framed!, { original: null, ...file, recipe, variantKey: 'orvella:2' }],
+    images: [{ ...framed, recipe, variantKey }, plain, { original: null, ...file, recipe, variantKey }],
     tv: salon,
   })
+  expect(host.callsTo('image.frameForPanel').map(([, recipe]) => recipe)).toEqual([recipe, null])
+  // The same key lets a sync recognise the piece on the TV.
   expect(result!.savedImages.map(({ recipe, variantKey }) => [recipe, variantKey])).toEqual([
+    [recipe, variantKey],
     [null, null],
-    [recipe, 'orvella:2'],
+    [recipe, variantKey],
   ])
-  expect(host.sent()).toEqual(['Salon: 0.jpg 3840x2160', 'Salon: copy of /library/7.jpg'])
+  expect(host.sent()).toEqual([
+    'Salon: 0.jpg 3840x2160',
+    'Salon: 1.jpg 3840x2160',
+    'Salon: copy of /library/7.jpg',
+  ])
 })
 
 test('for a TV with another orientation, a file is made again, unless it has a mat that can’t be removed', async () => {
@@ -376,8 +391,7 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   const [own, other, next] = works(3) as [Artwork, Artwork, Artwork]
   const first = deliverBatch({ images: [own], tv: hall })
   await waitFor(() => expect(host.sent()).toHaveLength(1))
-  const framed = { ...other, variantKey: 'orvella:1', recipe: { mat: { enabled: true } } as ArtworkRecipe }
-  const beside = deliver({ pictures: [{ image: framed }], tv: hall, isSendOnly: true })
+  const beside = deliver({ pictures: [{ image: other }], tv: hall, isSendOnly: true })
   await waitFor(() => expect(host.sent()).toHaveLength(2))
   const card = () => appStore.getState().imageProgress
   expect(card()).toMatchObject({ mode: 'batch', isProcessing: true })
@@ -394,7 +408,5 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   // The batch's card hid the card of the single picture, so a message says that the picture has arrived.
   expect(said).toContain('Sent to Hall')
   expect(appStore.getState().showOnTvPrompt.visible).toBe(false)
-  // The single picture was sent without its earlier mat, like the pictures of the batch.
-  expect(host.callsTo('image.upload')[1]![2]).not.toHaveProperty('variantKey')
   expect((await second)?.uploadCount).toBe(1)
 })

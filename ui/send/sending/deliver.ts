@@ -14,7 +14,6 @@ import { thumbnailSrc } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { tellIfPageEnds, withPageKeptOpen } from '../../window/withPageKeptOpen'
-import { withoutEditableRecipe } from '../framing/pictureRecipes'
 import { connectForSendOrShowError } from './runSendOrShowError'
 import { CollectionAdditions } from './collectionAdditions'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
@@ -174,8 +173,7 @@ async function processPicture(
   { tv, wantedAt, orientation, isSendOnly, isAgain, additions, files, makeNextFile }: Target,
   card: SendCard,
 ): Promise<Outcome> {
-  const { framing = 'fitted' } = picture
-  const image = framing === 'fitted' ? withoutEditableRecipe(picture.image) : picture.image
+  const { image, framing = 'fitted' } = picture
   const outcome: Outcome = {}
   let file: string | null = null
   try {

@@ -6,6 +6,7 @@ import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type PanelFile } from '../framing/framedPanelFiles'
+import { editableRecipeOf } from '../framing/pictureRecipes'
 import { savePictureToTempFile } from '../framing/savePictureToTempFile'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
@@ -14,7 +15,8 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
  *
  * - An adjustment: as the user has chosen in the crop dialog.
  * - `automatic`: with the user's usual mat, or cropped to fill the screen.
- * - `fitted`: without a mat. A file of the library that has the size of a panel stays unchanged.
+ * - `fitted`: without a new mat. A catalogue picture that was framed on another computer keeps its mat and crop. A file
+ *   of the library that has the size of a panel stays unchanged.
  * - `finished`: the picture's file is a temp file that is framed already. `deliver` deletes this file.
  */
 export type PictureFraming = ImageAdjustment | 'automatic' | 'fitted' | 'finished'
@@ -31,7 +33,7 @@ export async function makePanelFile(
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
   if (typeof framing === 'object') return makeAdjustedPanelFile(image, framing, orientation)
   // A collage already contains its mat.
-  if (framing === 'automatic' && !isCollageRecipe(image.recipe)) {
+  if (editableRecipeOf(image) || (framing === 'automatic' && !isCollageRecipe(image.recipe))) {
     return makeAutoFramedPanelFile(image, orientation)
   }
   return { filePath: await fitToScreen(image, orientation, onStep), artwork: image, mat: null }

@@ -1,6 +1,5 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { PanelFile } from '../framing/framedPanelFiles'
-import { withoutEditableRecipe } from '../framing/pictureRecipes'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 import type { PictureToDeliver } from './delivery'
 import { makePanelFile } from './makePanelFile'
@@ -51,4 +50,4 @@ const makeFile = (
   { image, framing = 'fitted' }: PictureToDeliver,
   orientation: Orientation,
   onStep: OnStep,
-) => makePanelFile(framing === 'fitted' ? withoutEditableRecipe(image) : image, framing, orientation, onStep)
+) => makePanelFile(image, framing, orientation, onStep)
