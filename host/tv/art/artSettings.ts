@@ -16,14 +16,14 @@ import {
   type SlideshowFields,
 } from './artCapabilities'
 import type { ArtModeState } from './artModeState'
-import type { ArtRequests } from '../connection/messages/artRequests'
 import type { NoAnswer } from '../connection/messages/tvMessage'
 import type { ConnectionRecorder } from '../connection/diagnostics/connectionRecorder'
 import type { TvTimeLimits } from '../timeLimits'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
+import type { SettingRequests } from './settingRequests'
 
 export interface ArtSettingsContext {
-  requests: ArtRequests
+  requests: SettingRequests
   tvIp(): string | null
   artInterface(): ArtInterfaceInfo
   artMode: ArtModeState
@@ -45,9 +45,6 @@ export interface ArtSettingsSnapshot {
 export class ArtSettings {
   /** The settings that were read when the connection began, for error reports. Later changes aren't included. */
   whenConnected: ArtSettingsSnapshot | null = null
-  /** The latest change of each setting. */
-  private readonly latestChanges = new Map<string, symbol>()
-  private isOutdated = (_setting: string): boolean => false
 
   constructor(private readonly context: ArtSettingsContext) {}
 
@@ -76,7 +73,7 @@ export class ArtSettings {
       providedCategory: newCategoryId ?? null,
       fallbackCategoryUsed: !newCategoryId,
     })
-    return this.changeUnlessOutdated('slideshow', () => setSlideshowStatus({ ...context, fields }))
+    return setSlideshowStatus({ ...context, fields })
   }
 
   /**
@@ -111,15 +108,9 @@ export class ArtSettings {
     return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
   }
 
-  /**
-   * Returns a copy of this object for changes that were planned earlier, and have to wait. The copy skips each setting
-   * that has been changed through the original since the copy was made.
-   */
+  /** See `SettingRequests.forDelayedChanges`. */
   forDelayedChanges(): ArtSettings {
-    const delayed = new ArtSettings(this.context)
-    const before = new Map(this.latestChanges)
-    delayed.isOutdated = (setting) => this.latestChanges.get(setting) !== before.get(setting)
-    return delayed
+    return new ArtSettings({ ...this.context, requests: this.context.requests.forDelayedChanges() })
   }
 
   setBrightness = (value: number) => this.changeSetting('set_brightness', value)
@@ -136,19 +127,7 @@ export class ArtSettings {
     value: string | number,
     ...otherAnswerEvents: string[]
   ): Promise<TvAnswer | NoAnswer> {
-    return this.changeUnlessOutdated(name, () =>
-      this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents]),
-    )
-  }
-
-  /** Each request that changes a setting must be sent through this method. See `forDelayedChanges`. */
-  private async changeUnlessOutdated(
-    setting: string,
-    send: () => Promise<TvAnswer | NoAnswer>,
-  ): Promise<TvAnswer | NoAnswer> {
-    if (this.isOutdated(setting)) return null
-    this.latestChanges.set(setting, Symbol(setting))
-    return send()
+    return this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
   }
 
   /**

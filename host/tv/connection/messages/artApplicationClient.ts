@@ -6,6 +6,7 @@ import { createEmptyArtInterfaceInfo } from '../../art/artInterfaceInfo'
 import { artmodeValueOf, ArtModeState } from '../../art/artModeState'
 import { ArtOnTv, reportedPieceIds } from '../../art/artOnTv'
 import { ArtSettings } from '../../art/artSettings'
+import { SettingRequests } from '../../art/settingRequests'
 import { ThumbnailRequests } from '../../art/thumbnails/thumbnailRequests'
 import type { ImageTransferService } from '../../transfer/imageTransferService'
 import type { UploadConnection } from '../../transfer/upload'
@@ -50,9 +51,8 @@ export class ArtApplicationClient {
   constructor(private readonly context: ArtApplicationContext) {
     this.artMode = new ArtModeState((value) => context.artmodeChanged(value), context.now)
     const common = { ...context, artMode: this.artMode, artInterface: () => this.artInterface }
-    const requests = new ArtRequests(common)
-    this.art = new ArtOnTv({ ...common, requests })
-    this.settings = new ArtSettings({ ...common, requests })
+    this.art = new ArtOnTv({ ...common, requests: new ArtRequests(common) })
+    this.settings = new ArtSettings({ ...common, requests: new SettingRequests(common) })
     this.thumbnails = new ThumbnailRequests({
       ...common,
       getApiVersionOrAssumed: () => this.art.getApiVersionOrAssumed(),

@@ -30,7 +30,7 @@ export const wrapArtRequest = (request: object): { method: string; params: objec
 
 /** Sends requests to the TV's art application, and waits for the answers. */
 export class ArtRequests {
-  constructor(private readonly context: ArtRequestsContext) {}
+  constructor(protected readonly context: ArtRequestsContext) {}
 
   generateRequestId(): string {
     return `${this.context.now()}-${this.context.random().toString(36).slice(2, 11)}`
