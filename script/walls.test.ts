@@ -142,7 +142,7 @@ it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async 
   await eventually(() => expect(copies.filter((copy) => existsSync(copy))).toEqual([]))
 })
 
-it('if one TV of a wall fails, the window names it, and the picture can be sent again', async () => {
+it('if one TV of a wall is full, the window says so, and the picture can be sent again', async () => {
   const { page, home } = orvella
   const right = home.tvs[2]!
   await bringToWall(['Four'])
@@ -152,6 +152,7 @@ it('if one TV of a wall fails, the window names it, and the picture can be sent 
   const before = pieces()
   await button('Send to Wall').click()
   await page.getByText("Couldn't send to Right").waitFor()
+  await page.getByText(/^Right didn't take the picture.* delete some of its art if it is full/).waitFor()
   expect(pieces()).toEqual([before[0]! + 1, before[1]! + 1, before[2]])
 
   right.behaviour.uploadFault = null

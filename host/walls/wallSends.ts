@@ -2,10 +2,16 @@ import { randomBytes } from 'node:crypto'
 import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Artwork } from '../../shared/artwork'
-import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
+import type {
+  WallAssignment,
+  WallSendProgress,
+  WallSendRequest,
+  WallSendResult,
+} from '../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { savedPictureAreaInPixels, type Rect, type Size } from '../../shared/frameMatting'
+import { hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/walls/wallGeometry'
@@ -33,11 +39,7 @@ export interface SentToTv {
   thumbPath: string | null
 }
 
-export interface NotSentToTv {
-  tvKey: TvKey
-  success: false
-  error: string
-}
+export type NotSentToTv = Extract<WallSendResult, { success: false }>
 
 export type SendOutcome = SentToTv | NotSentToTv
 
@@ -203,7 +205,8 @@ export class WallSends {
     } catch (error) {
       deleteFileQuietly(shown?.thumbPath)
       console.error(`[Walls] Send to ${tv.ip} failed:`, error)
-      return this.failed(tvKey, messageOf(error))
+      const failed = this.failed(tvKey, messageOf(error))
+      return hasCode(error, 'UPLOAD_REFUSED') ? { ...failed, code: 'UPLOAD_REFUSED' } : failed
     }
   }
 

@@ -145,7 +145,13 @@ export interface WallSendRequest {
 
 export type WallSendResult =
   | { tvKey: TvKey; success: true; contentId: string | null; categoryId: string | null }
-  | { tvKey: TvKey; success: false; error: string }
+  | {
+      tvKey: TvKey
+      success: false
+      error: string
+      /** Set if the TV has refused the picture. `error` then says what the user can do. */
+      code?: 'UPLOAD_REFUSED'
+    }
 
 export type WallSendProgress = { tvKey: TvKey } & (
   | { status: 'sending'; index: number; total: number }
