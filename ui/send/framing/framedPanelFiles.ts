@@ -41,7 +41,7 @@ export async function makeAdjustedPanelFile(
   const adjustment = size ? adaptAdjustmentToOrientation(chosen, orientationMode, size) : chosen
   const { matOn, background } = resolveAdjustment(adjustment)
   const mat = matOn ? adjustment.matSettings : null
-  const artwork = attachArtworkRecipe(image, {
+  const artwork = attachArtworkRecipe(await withSize(image, file), {
     orientationMode,
     matSettings: mat,
     cropSelection: adjustment.cropPct,
@@ -67,7 +67,11 @@ export async function makeAutoFramedPanelFile(
   const earlier = earlierCropFor(orientationMode, image)
   const file = await savePictureToTempFile(image)
   if (matSettings.enabled || earlier) {
-    const artwork = attachArtworkRecipe(image, { orientationMode, matSettings, ...earlier })
+    const artwork = attachArtworkRecipe(await withSize(image, file), {
+      orientationMode,
+      matSettings,
+      ...earlier,
+    })
     const { path } = await frame(file, artwork, { orientationMode })
     return { filePath: path, mat: matSettings.enabled ? matSettings : null, artwork }
   }
@@ -86,6 +90,16 @@ function earlierCropFor(orientationMode: Orientation, image: Artwork) {
     return null
   }
   return { cropSelection: recipe.cropPct, background: recipe.background }
+}
+
+/**
+ * Adds the size of the picture's file to a record that has none. The saved picture's record needs it to say where the
+ * picture lies in its mat.
+ */
+async function withSize(image: Artwork, file: string): Promise<Artwork> {
+  if (image.width && image.height) return image
+  const size = await hostBridge.image.getDimensions(file).catch(() => null)
+  return size ? { ...image, width: size.width, height: size.height } : image
 }
 
 /** Makes the file for the panel, and deletes the given one. The recipe of `framed` says how the picture is framed. */

@@ -20,6 +20,7 @@ import { testCollection } from '../../collections/testCollection'
 import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
+import { fitToAdjustment } from '../importing/importFraming'
 import { deliver } from './deliver'
 import type { Delivery } from './delivery'
 import { readingTimes } from './showDeliveryResult'
@@ -374,6 +375,13 @@ test('for a TV with another orientation, a file is made again, unless it has a m
     'Hall: copy of /photo in a mat.jpg 2160x3840',
   ])
   await waitFor(() => expect(host.files.size).toBe(0))
+})
+
+test('the record of a picture that is saved in a mat says where the picture lies in it', async () => {
+  installHost({ image: { getDimensions: () => ({ width: 3000, height: 3000 }) } })
+  const pictures = works(1).map((image) => ({ image, framing: fitToAdjustment('mat') }))
+  const { pictureArea } = (await deliver({ pictures, tv: null }))!.savedImages[0]!
+  expect((pictureArea!.widthPct * 3840) / (pictureArea!.heightPct * 2160)).toBeCloseTo(1)
 })
 
 test('a single send doesn’t replace a batch’s card, and only the next batch for the same TV waits', async () => {

@@ -19,6 +19,7 @@ import { appStore } from '../../../appStore'
 import { fitToAdjustment } from '../../importing/importFraming'
 import { deliver } from '../../sending/deliver'
 import { readingTimes } from '../../sending/showDeliveryResult'
+import { FULL_CROP } from '../cropShapes'
 import {
   CropAdjustModal,
   type CropAdjustModalProps,
@@ -279,20 +280,17 @@ test('the user’s choices stay if the parent component passes equal but new obj
   })
 })
 
+const insideMat = { xPct: 0.2, yPct: 0.1, widthPct: 0.6, heightPct: 0.8 }
+
 test.each([
-  [
-    'without the mat for a TV that hangs the other way',
-    'portrait',
-    { xPct: 0.2, yPct: 0.1, widthPct: 0.6, heightPct: 0.8 },
-  ],
-  ['as it was saved for other TVs', 'landscape', { xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 }],
+  ['without the mat for a TV that hangs the other way', 'portrait', insideMat],
+  ['as it was saved for other TVs, until a new mat replaces the old one', 'landscape', FULL_CROP],
 ] as const)('a photo that was saved in a mat is opened %s', async (_, forcedOrientation, available) => {
   installHost()
-  const pictureArea = { xPct: 0.2, yPct: 0.1, widthPct: 0.6, heightPct: 0.8 }
   const urls = { regular: 'local-file://%2Flibrary%2F1.jpg' }
   const image = {
     ...artworkFromRecord({ id: 12, isLocal: true, localPath: '/library/1.jpg', urls }),
-    pictureArea,
+    pictureArea: insideMat,
   }
   const onApply = vi.fn<CropOnlyProps['onApply']>()
   open({ image, forcedOrientation, onApply })
@@ -300,11 +298,14 @@ test.each([
     await press('Done')
     return onApply.mock.lastCall![0].cropPct!
   }
+  const expectToFillScreen = () =>
+    waitFor(async () => {
+      const { widthPct, heightPct } = await crop()
+      expect(Math.max(widthPct / available.widthPct, heightPct / available.heightPct)).toBeCloseTo(1)
+    })
+  await expectToFillScreen()
   await press('Whole')
-  await waitFor(async () => expect(await crop()).toEqual(available))
+  await waitFor(async () => expect(await crop()).toEqual(insideMat))
   await press('Fill')
-  const { xPct, yPct, widthPct, heightPct } = await crop()
-  expect(widthPct * heightPct).toBeLessThan(available.widthPct * available.heightPct)
-  expect(xPct).toBeGreaterThanOrEqual(available.xPct)
-  expect(yPct).toBeGreaterThanOrEqual(available.yPct)
+  await expectToFillScreen()
 })

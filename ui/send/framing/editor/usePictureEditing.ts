@@ -47,13 +47,14 @@ function open(opened: EditedPicture, key: string, previous: CropChoices | null):
 
 /** The state of the crop dialog: the picture, the user's choices, and the actions that change them. */
 export function usePictureEditing({ image, orientationMode, initialAdjustment }: EditedPicture) {
-  const preview = usePicturePreview(image, orientationMode)
-  const { size, part } = preview
   // This is a string, so that it is compared by value. A parent may pass equal but new objects at each render, and
   // these must not reset the user's choices.
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))
+  const isFramedAnew = known.choices.shape !== 'fill' || known.choices.matSettings.enabled
+  const preview = usePicturePreview(image, orientationMode, isFramedAnew)
+  const { size, part } = preview
   let state = known
   if (state.orientationMode !== orientationMode) {
     state = { ...state, orientationMode, choices: adaptChoicesToOrientation(state.choices, orientationMode) }

@@ -33,13 +33,19 @@ const panelFileWidth = 3840
 
 /**
  * Loads a small and a large picture for the crop dialog. Art from a catalogue is shown whole, without its earlier crop
- * and mat, and a file of the library as it was saved. But if that file has a mat for the other orientation, only the
- * picture inside the mat is shown: parts of the mat would be cut off. If `image` changes, pictures that are still
+ * and mat, and a file of the library as it was saved. If that file has a mat, only the picture inside the mat is shown in
+ * two cases: if the mat is for the other orientation, because parts of it would be cut off, and if the user chooses a
+ * new mat or shape (`isFramedAnew`), because the picture would have two mats. If `image` changes, pictures that are still
  * loading for the old one are ignored.
  */
-export function usePicturePreview(image: Artwork, orientationMode: Orientation): PicturePreview {
+export function usePicturePreview(
+  image: Artwork,
+  orientationMode: Orientation,
+  isFramedAnew = false,
+): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
   const [large, setLarge] = useState<Loaded | null>(null)
+  const [withoutMat, setWithoutMat] = useState<Loaded | null>(null)
   const [hasFailed, setFailed] = useState(false)
   const { id } = image
   const filePath = image.localPath || null
@@ -59,12 +65,21 @@ export function usePicturePreview(image: Artwork, orientationMode: Orientation):
     }
     const showLarge = async () => {
       const file = filePath && (await hostBridge.image.getDimensions(filePath).catch(() => null))
-      if (file && areaKey && file.height > file.width !== (orientation === 'portrait')) {
+      const showWithoutMat = async () => {
+        if (!file || !areaKey) return false
         const part = JSON.parse(areaKey) as CropPct
-        return show(smallCopyAddress(filePath, panelFileWidth, part), setLarge, part)
+        return show(smallCopyAddress(filePath, panelFileWidth, part), setWithoutMat, part)
+      }
+      if (file && areaKey && file.height > file.width !== (orientation === 'portrait')) {
+        if (isCurrent) setLarge(null)
+        return showWithoutMat()
       }
       // Browsers would show some files wrongly, so the host makes a copy of them.
-      return show(file && file.needsCopy ? smallCopyAddress(filePath, copyWidth) : largeSrc, setLarge)
+      const address = file && file.needsCopy ? smallCopyAddress(filePath, copyWidth) : largeSrc
+      const hasLoaded = await show(address, setLarge)
+      // Loaded in advance, so that the old mat disappears as soon as the user chooses a new one.
+      void showWithoutMat()
+      return hasLoaded
     }
     const load = async () => {
       setFailed(false)
@@ -78,7 +93,8 @@ export function usePicturePreview(image: Artwork, orientationMode: Orientation):
     }
   }, [id, filePath, smallSrc, largeSrc, areaKey, orientation])
 
-  const shownLarge = large?.id === id ? large : null
+  const [whole, inner] = [large, withoutMat].map((loaded) => (loaded?.id === id ? loaded : null))
+  const shownLarge = (isFramedAnew ? (inner ?? whole) : (whole ?? inner)) ?? null
   const shownSmall = small?.id === id ? small : null
   return {
     src: shownLarge?.src ?? null,
