@@ -36,6 +36,7 @@ export interface ArtApp {
   settings: Record<string, string>
   slideshow: Slideshow
   setSlideshow(slideshow: Slideshow): void
+  pauseSlideshow(): void
   artMode: boolean
   show(piece: Piece, askedBy: Client): void
   broadcast(event: string, fields: object, except: Client): void
@@ -134,6 +135,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
     if (category != null && !selectableCategories.includes(String(category)))
       throw new ArtAppError(INVALID_REQUEST)
     const piece = pieceOf(app, id)
+    app.pauseSlideshow()
     if (show) app.show(piece, client)
     // Without `show`, a TV that shows a programme continues with the programme. The piece appears when the TV shows art
     // again.

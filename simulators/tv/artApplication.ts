@@ -105,6 +105,14 @@ export class ArtApplication implements ArtApp {
     this.slideshowTimer = setInterval(() => this.showNext(), Number(slideshow.value) * 60_000).unref()
   }
 
+  /**
+   * TVs do this when somebody chooses a piece, as Orvella tells its users when it offers to show a picture. The piece
+   * stays on the screen until the slideshow is set again.
+   */
+  pauseSlideshow() {
+    clearInterval(this.slideshowTimer)
+  }
+
   private showNext() {
     const { type, category_id: category } = this.slideshow
     const pieces = this.gallery.pieces.filter((piece) => piece.categories.includes(category))

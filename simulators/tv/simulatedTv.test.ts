@@ -1,8 +1,10 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../home'
+import { answerArtRequestOrThrow } from './artAppAnswers'
+import type { Client } from './channels'
 
 // The application's own tests check how simulated TVs answer. This file tests only what those tests don't cover.
 
@@ -24,4 +26,26 @@ test('a TV restores its art and its allowed clients after a restart', async () =
   expect(gallery.pieces.map((piece) => piece.contentId)).toEqual(['MY_F0002', 'MY_F0003', contentId])
   expect(await pictures.originalFile(gallery.find(contentId)!)).toEqual(Buffer.from('a picture'))
   expect(pairing.tokens.get(token)).toBe('honoured')
+})
+
+test('a slideshow pauses when somebody chooses a piece, and continues when it is set again', async () => {
+  const home = await startHome({ tvs: [{ pieces: 3 }] })
+  onTestFinished(home.stop)
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { art, gallery } = home.tvs[0]!
+  const shownAfterInterval = () => {
+    vi.advanceTimersByTime(3 * 60_000)
+    return gallery.current
+  }
+  const slideshow = { value: '3', type: 'slideshow', category_id: 'MY-C0002' }
+  const choose = { request: 'select_image', content_id: 'MY_F0001', show: true }
+
+  art.setSlideshow(slideshow)
+  const first = shownAfterInterval()
+  expect(shownAfterInterval()).not.toBe(first)
+  answerArtRequestOrThrow(art, choose, {} as Client)
+  expect(shownAfterInterval()).toBe('MY_F0001')
+  art.setSlideshow(slideshow)
+  expect(shownAfterInterval()).not.toBe('MY_F0001')
 })
