@@ -43,7 +43,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const localInputs = await Promise.all(
     [1, 2].map(async (number) => {
       const localPath = join(desktop.paths.pictures, `${number}.jpg`)
-      await plainPicture(384, 216, [number * 90, 20, 20])
+      await plainPicture(3840, 2160, [number * 90, 20, 20])
         .jpeg()
         .toFile(localPath)
       return { id: localPath, isLocal: true, localPath, title: `Photo ${number}` }
@@ -375,6 +375,24 @@ test('A TV that was turned gets the pictures again, in its new orientation', asy
   expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
   await turn('landscape')
   expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
+})
+
+test('Photos that an AI app has added arrive in the size of the panel, in a format that TVs can show, and once', async () => {
+  const { sync, ask, home, desktop, litter } = await start()
+  const photo = (name: string) => join(desktop.paths.pictures, name)
+  copyFileSync(new URL('../../images/phonePhoto.heic', import.meta.url), photo('phone.heic'))
+  await plainPicture(1536, 1024).webp().toFile(photo('generated.webp'))
+  const localInputs = ['phone.heic', 'generated.webp'].map((name) => ({ id: name, localPath: photo(name) }))
+  await ask('collections.appendToLocal', { collectionId: 'holiday', localInputs })
+  const request = { collectionId: 'holiday', remoteImages: [] }
+  expect(await sync(request)).toMatchObject({ state: 'completed', uploadedCount: 2 })
+  const { gallery, pictures } = home.tvs[0]!
+  for (const piece of gallery.pieces.slice(-2)) {
+    const file = await sharp(await pictures.originalFile(piece)).metadata()
+    expect(file).toMatchObject({ format: 'jpeg', width: 3840, height: 2160 })
+  }
+  expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 2 })
+  expect(litter()).toEqual([])
 })
 
 test('A photo that was imported for an upright TV, too, is not sent to it again', async () => {

@@ -13,7 +13,7 @@ const sha256 = (file: Buffer) => createHash('sha256').update(file).digest('hex')
 
 /** Writes a photo whose thumbnail looks most like those of the photos numbered just before and after it. */
 async function writePhoto(path: string, number: number) {
-  await plainPicture(384, 216, [90 + number * 3, 120 + number * 3, 160 + number * 3])
+  await plainPicture(3840, 2160, [90 + number * 3, 120 + number * 3, 160 + number * 3])
     .jpeg()
     .toFile(path)
 }

@@ -48,7 +48,7 @@ export class PreparedPictures {
    */
   prepareInAdvance(index: number): void {
     const item = this.items[index]
-    if (item?.kind === 'download' || item?.needsReorient) this.ahead = { index, work: this.prepare(index) }
+    if (item?.kind === 'download' || item?.needsNewFile) this.ahead = { index, work: this.prepare(index) }
   }
 
   /** Deletes the file that was made in advance for the next picture, if there is one. */
@@ -72,7 +72,7 @@ export class PreparedPictures {
 
   private async make(item: SyncItem): Promise<PreparedPicture> {
     if (item.kind === 'download') return this.download(item.sourceImage)
-    if (!item.needsReorient) return { path: await this.currentPathOf(item), isTemporary: false }
+    if (!item.needsNewFile) return { path: await this.currentPathOf(item), isTemporary: false }
     // The original is used even if the picture could be cut out of the library's file. That file may contain only a part
     // of the picture, or a small copy of it inside a mat.
     const row = item.accountRow

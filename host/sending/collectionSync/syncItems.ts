@@ -28,8 +28,8 @@ export interface FileSyncItem extends SyncItemBase {
    */
   supersedesSyncItemIds: string[]
   accountRow: Artwork | null
-  /** True if the file's orientation differs from the TV's, so that a new file must be made. Otherwise missing. */
-  needsReorient?: boolean
+  /** True if the TV's panel can't show the file as it is, so that a new file must be made. Otherwise missing. */
+  needsNewFile?: boolean
 }
 
 /** A picture of the collection that has no library file. It is downloaded during the sync. */

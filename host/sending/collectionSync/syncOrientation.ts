@@ -2,36 +2,32 @@ import type { Artwork } from '../../../shared/artwork'
 import { largestNonThumbnailUrlOf } from '../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import type { OrientationMode } from '../../../shared/frameMatting'
+import { getTargetDimensions, type OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
+import { canPanelShowFileAsIs } from '../../images/canPanelShowFileAsIs'
 import { hasOtherOrientation } from '../duplicateFinder'
 import type { FileSyncItem, SyncItem } from './syncItems'
 
 /**
- * Sets `needsReorient` for library files that have another orientation than the TV, so that new files are made for it.
- * Files whose mat or crop must stay aren't marked, nor are files that can't be read.
+ * Sets `needsNewFile` for library files that the TV's panel can't show as they are. These are files for the other
+ * orientation, and photos that an AI app has added: they can have any shape and any format. Files whose mat or crop must
+ * stay aren't marked.
  */
-export async function withFilesToReorientMarked(
-  { pictures }: Pick<Host, 'pictures'>,
+export async function withUnfittingFilesMarked(
+  { images }: Pick<Host, 'images'>,
   items: readonly SyncItem[],
   orientation: OrientationMode,
 ): Promise<SyncItem[]> {
+  const panel = getTargetDimensions(orientation)
   const marked: SyncItem[] = []
   for (const item of items) {
-    if (item.kind === 'download' || item.missingFile || isFramed(item, orientation)) {
-      marked.push(item)
-      continue
-    }
-    const mustTurn = await pictures.getUprightDimensions(item.artifact.localPath).then(
-      ({ width, height }) => width > 0 && height > 0 && height > width !== (orientation === 'portrait'),
-      (error: unknown) => {
-        console.warn('[CollectionSync] Could not read the size of', item.artifact.localPath, error)
-        return false
-      },
-    )
-    // If the picture must be turned, a new file is made for the TV. The stored hash is removed, because it doesn't fit
-    // the new file.
-    marked.push(mustTurn ? { ...item, needsReorient: true, fileHash: null } : item)
+    const isFitting =
+      item.kind === 'download' ||
+      item.missingFile ||
+      isFramed(item, orientation) ||
+      (await canPanelShowFileAsIs(images, item.artifact.localPath, panel))
+    // The stored hash is removed, because it doesn't fit the new file.
+    marked.push(isFitting ? item : { ...item, needsNewFile: true, fileHash: null })
   }
   return marked
 }
@@ -46,7 +42,7 @@ export function hasWrongOrientationAndCanBeRemade(
 ): boolean {
   const isMadeToFit =
     item.kind === 'file'
-      ? Boolean(item.needsReorient)
+      ? Boolean(item.needsNewFile)
       : isCollageRecipe(item.sourceImage.recipe) ||
         !withoutUnfittingFraming(item.sourceImage, orientation).recipe
   const panel = orientation === 'portrait' ? { width: 9, height: 16 } : { width: 16, height: 9 }

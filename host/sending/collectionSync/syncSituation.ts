@@ -8,7 +8,7 @@ import type { LedgerEntry, TvUploads } from '../uploadLedger'
 import type { RunningSync } from './runningSync'
 import { withHashesOfSentFiles, withHashesOfOtherOrientationOnTv } from './sentFiles'
 import { loadSyncItems, type SyncItem } from './syncItems'
-import { withFilesToReorientMarked } from './syncOrientation'
+import { withUnfittingFilesMarked } from './syncOrientation'
 
 /** The state of a collection and a TV when a sync starts. */
 export interface SyncSituation {
@@ -45,7 +45,7 @@ export async function readSyncSituation(
 ): Promise<SyncSituation> {
   const orientation = tv.orientation ?? orientationMode ?? 'landscape'
   const wanted = await loadSyncItems(host, { collectionId, remoteImages })
-  const fitting = await withFilesToReorientMarked(host, wanted, orientation)
+  const fitting = await withUnfittingFilesMarked(host, wanted, orientation)
   // If the list can't be read, this throws and ends the sync. An empty list would wrongly mean that the TV has none of
   // the pictures.
   const expectsArt = Object.keys(await host.uploadLedger.getEntries(tv)).length > 0
