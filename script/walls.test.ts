@@ -108,6 +108,15 @@ it('a click with a trembling hand selects a TV in a zoomed window, and leaves it
   await page.setViewportSize(size)
 })
 
+it('two TVs exchange their places if one is dropped onto the other', async () => {
+  const { page } = orvella
+  const placeOf = (index: number) => [wall().panels[index]!.x, wall().panels[index]!.y]
+  const [left, right] = [placeOf(0), placeOf(2)]
+  await button('Left').dragTo(button('Right'))
+  await eventually(() => expect([placeOf(0), placeOf(2)]).toEqual([right, left]))
+  await waitForPicturesAndTransitions(page)
+})
+
 it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async () => {
   const { page, home, host } = orvella
   const staged = vi.spyOn(host.files, 'copyToTemp')

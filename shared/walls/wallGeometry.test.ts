@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WallPanel } from '../bridge/settings'
+import { movePanel } from './movePanel'
 import { resizePanel } from './resizePanel'
 import { respacePanels } from './respacePanels'
 import {
@@ -188,6 +189,31 @@ test('the neighbours of a turned TV keep their distance to it', () => {
   const changed = resizePanel(panels, 'middle', portrait).map(panelRect)
   const distances = changed.slice(1).map(({ x }, index) => x - changed[index]!.x - changed[index]!.width)
   expect(distances.map(Math.round)).toEqual([5, 107])
+})
+
+test.each<[string, WallLayout, Partial<WallPanel>[], [number, number], string[]]>([
+  ['in a row', 'row', [{}, {}], [130, 8], ['1', '0']],
+  ['in a row, with a TV between them', 'row', [{}, {}, {}], [290, 0], ['2', '1', '0']],
+  ['of different sizes in a row', 'row', [{}, portrait, small], [120, -20], ['1', '0', '2']],
+  ['in a column', 'column', [{}, small], [10, 70], ['1', '0']],
+  ['in a grid', 'grid', [{}, {}, {}, {}], [150, 80], ['3', '1', '2', '0']],
+])('two TVs %s exchange their places if one is dropped onto the other', (_, layout, tvs, [x, y], order) => {
+  const panels = arrangePanels(
+    tvs.map((tv, index) => hang(`${index}`, 0, 0, tv)),
+    layout,
+    5,
+  )
+  const [first] = panels as [WallPanel]
+  const exchanged = movePanel(panels, { ...first, x: first.x + x, y: first.y + y })
+  const wanted = arrangePanels(
+    order.map((index) => panels[Number(index)]!),
+    layout,
+    5,
+  )
+  for (const { tvKey, ...place } of exchanged) {
+    const { x, y } = wanted.find((panel) => panel.tvKey === tvKey)!
+    expect(place).toMatchObject({ x: expect.closeTo(x, 0) as number, y: expect.closeTo(y, 0) as number })
+  }
 })
 
 test.each<WallLayout>(['row', 'column', 'grid'])(

@@ -4,6 +4,7 @@ import { Check, Trash2 } from 'lucide-react'
 import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { TvKey } from '../../../shared/tvKeys'
+import { movePanel } from '../../../shared/walls/movePanel'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { Button } from '../../parts/Button'
 import { ConfirmModal } from '../../parts/ConfirmModal'
@@ -66,12 +67,7 @@ export function EditWall({ wall, edits }: { wall: Wall; edits: EditableWall }) {
           isChangingGap={edits.isChangingGap}
           selected={selected}
           onSelect={select}
-          onMove={({ tvKey, x, y }) =>
-            edits.change((wall) => ({
-              ...wall,
-              panels: wall.panels.map((panel) => (panel.tvKey === tvKey ? { ...panel, x, y } : panel)),
-            }))
-          }
+          onMove={(moved) => edits.change((wall) => ({ ...wall, panels: movePanel(wall.panels, moved) }))}
         />
         <WallInspector wall={wall} edits={edits} selected={selected} onSelect={select} />
       </div>
