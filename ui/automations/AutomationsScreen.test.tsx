@@ -222,3 +222,14 @@ test('an automation shows the new version of its collage, in the step that has i
     ],
   ])
 })
+
+test('a user without a TV is told to add one before choosing a primary TV', async () => {
+  const { store } = openTestWindow(<AutomationsScreen />, {
+    prepare: (store) => store.getActions().auth.setResolvedSession(true),
+  })
+  await screen.findByText(/^Choose a primary TV in the TV details screen/)
+  expect(screen.getByText(/^First add a TV/)).toBeTruthy()
+  act(() => store.getActions().tvManagement.setSelectedTVs([{ ip: '192.168.77.21', deviceKey: 'hall' }]))
+  expect(screen.queryByText(/^First add a TV/)).toBeNull()
+  expect(screen.getByText(/^Choose a primary TV in the TV details screen/)).toBeTruthy()
+})

@@ -77,6 +77,7 @@ export function AutomationsScreen() {
         >
           Create repeating actions for your primary TV, like collection syncs, slideshow changes, or display
           tweaks.
+          {tvs.length === 0 && <p className={styles.hint}>First add a TV under “My TVs” on the left</p>}
           {!primaryKey && (
             <p className={styles.hint}>
               Choose a primary TV in the TV details screen before creating automations
