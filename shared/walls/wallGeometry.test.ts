@@ -195,6 +195,7 @@ test.each<[string, WallLayout, Partial<WallPanel>[], [number, number], string[]]
   ['in a row', 'row', [{}, {}], [130, 8], ['1', '0']],
   ['in a row, with a TV between them', 'row', [{}, {}, {}], [290, 0], ['2', '1', '0']],
   ['of different sizes in a row', 'row', [{}, portrait, small], [120, -20], ['1', '0', '2']],
+  ['of different sizes around another one', 'row', [portrait, {}, small], [250, 20], ['2', '1', '0']],
   ['in a column', 'column', [{}, small], [10, 70], ['1', '0']],
   ['in a grid', 'grid', [{}, {}, {}, {}], [150, 80], ['3', '1', '2', '0']],
 ])('two TVs %s exchange their places if one is dropped onto the other', (_, layout, tvs, [x, y], order) => {
