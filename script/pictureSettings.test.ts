@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import sharp, { type Sharp } from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createToolContext } from '../host/assistant/assistantService'
 import { Chat } from '../host/assistant/chat'
@@ -12,6 +13,7 @@ import { computeFileHash } from '../host/storage/fileHash'
 import type { Artwork } from '../shared/artwork'
 import { artworkFromRecord } from '../shared/artwork/artworkRecords'
 import { pictureSettings, type PicturePreferences } from '../shared/bridge/settings'
+import { DEFAULT_MAT_COLOR, getTargetDimensions } from '../shared/frameMatting'
 import { startArtServer } from '../simulators/art/artServer'
 import { works } from '../simulators/art/works'
 import { startHome } from '../simulators/home'
@@ -68,6 +70,39 @@ test('each picture setting has an effect on all ways by which pictures get to a 
       expectEffectOnAllWays(name, value, usual, await sendOnAllWays(home))
     }
     await home.changeSetting(name, usualValue)
+  }
+})
+
+/** Photos that aren't stored as red, green and blue with 8 bits each. */
+const unusualPhotos = {
+  'a black and white photo': (photo) => photo.toColourspace('b-w').jpeg(),
+  'a transparent picture': (photo) => photo.ensureAlpha(0.5).png(),
+  'a picture with 16 bits per colour': (photo) => photo.toColourspace('rgb16').png(),
+  'a picture for print': (photo) => photo.toColourspace('cmyk').jpeg(),
+} satisfies Record<string, (photo: Sharp) => Sharp>
+
+test('each picture setting changes unusual photos like usual ones with the same colours', async () => {
+  const home = await startHomeWithoutKnownOrientation()
+  const photo = sharp({ create: { ...getTargetDimensions('landscape'), channels: 3, background: '#b07850' } })
+  const colorOnTv = async (localPath: string) => {
+    for (const { contentId } of [...home.tv.gallery.pieces]) home.tv.deletePiece(contentId)
+    await runAutomation(home, { artwork: { id: localPath, localPath } })
+    const file = await home.tv.pictures.originalFile(home.tv.gallery.pieces[0]!)
+    return [...(await sharp(file).resize(1, 1).raw().toBuffer())]
+  }
+  for (const [kind, encode] of Object.entries(unusualPhotos)) {
+    const unusual = join(home.desktop.paths.pictures, kind)
+    const usual = `${unusual}, as a usual JPEG`
+    await encode(photo.clone()).toFile(unusual)
+    await sharp(unusual).flatten({ background: DEFAULT_MAT_COLOR }).jpeg({ quality: 100 }).toFile(usual)
+    for (const [name, values] of Object.entries<readonly unknown[]>(pictureSettings)) {
+      // The default comes last, so that it is in effect for the next setting.
+      for (const value of values.toReversed()) {
+        await home.changeSetting(name as SettingName, value)
+        const expected = (await colorOnTv(usual)).map((channel) => expect.closeTo(channel, -1))
+        expect.soft(await colorOnTv(unusual), `${kind}, if ${name} is ${value}`).toEqual(expected)
+      }
+    }
   }
 })
 
@@ -145,7 +180,7 @@ async function startHomeWithoutKnownOrientation() {
   for (const [name, [usual]] of Object.entries(pictureSettings))
     await changeSetting(name as SettingName, usual)
   return {
-    ...{ ask, tv, tvKey, scene, pictures, changeSetting },
+    ...{ ask, desktop, tv, tvKey, scene, pictures, changeSetting },
     tools: createToolHandlers(createToolContext(host)),
     /** The hashes of all files that the TV has got so far. */
     sent: new Set<string>(),

@@ -84,7 +84,7 @@ export interface LibraryPreferences {
  * Each value except the default must change the files that TVs get, or the copies that are saved on this computer, on
  * all ways by which pictures are sent or saved. A rule for the files of all TVs belongs in `sendOnce`
  * (`host/sending/pictureUploads.ts`), because only this method sends files. `script/pictureSettings.test.ts` tries each
- * value on each way.
+ * value on each way, and with black and white photos and other unusual ones.
  */
 export const pictureSettings = {
   /** Art is prepared for this orientation if no TV is chosen, or if the TV's own orientation isn't known. */

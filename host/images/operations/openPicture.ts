@@ -57,7 +57,10 @@ export function clampCropToPicture(
 export const readHeader = async (images: SharpLoader, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
 
-export type PictureSizeAndFormat = Pick<Metadata, 'width' | 'height' | 'format' | 'orientation'>
+export type PictureSizeAndFormat = Pick<
+  Metadata,
+  'width' | 'height' | 'format' | 'orientation' | 'space' | 'channels'
+>
 
 /**
  * Reads the size and the format that are stored in a picture file. The size is that before the rotation by
@@ -67,8 +70,8 @@ export async function readStoredSizeAndFormat(
   images: SharpLoader,
   path: string,
 ): Promise<PictureSizeAndFormat> {
-  const { width, height, format, orientation } = await readHeader(images, path)
-  return { width, height, format, orientation }
+  const { width, height, format, orientation, space, channels } = await readHeader(images, path)
+  return { width, height, format, orientation, space, channels }
 }
 
 /** Like `clampCropToPicture`, for a crop in pixels of the upright picture. */
