@@ -3,7 +3,7 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { framingAfterDrag, artBeingFramed, framingAtZoom } from './framedArt'
 import { queueLayout } from './queueLayout'
 import { centred, pictureForAllTvs, withPieceFraming, noArt, type StagedArt, type WallArt } from './wallArt'
-import { addToTrayOrReplaceUnframedPicture, selectInTray, removeFromTrayAndQueues } from './tray/trayChanges'
+import { addToTrayOrReplacePictureForAllTvs, selectInTray, removeFromTrayAndQueues } from './tray/trayChanges'
 import { withoutQueueOfTv, removeFromQueue } from './queueChanges'
 import {
   artAfterDrop,
@@ -41,34 +41,24 @@ const queuesOf = ({ queues }: WallArt) =>
 
 const matted = { ...stage('a'), withoutMat: { ...stage('a'), width: 3000, height: 1500 } }
 
-test('a single picture spans the wall without its mat, until one that the user has framed gets company', () => {
-  const first = addToTrayOrReplaceUnframedPicture(noArt, [matted])
+test('a single picture spans the wall without its mat, until the user chooses another one', () => {
+  const first = addToTrayOrReplacePictureForAllTvs(noArt, [matted])
   expect([pictureForAllTvs(first), pictureForAllTvs({ ...first, arrangement: 'same' })?.width]).toEqual([
     matted.withoutMat,
     4000,
   ])
-  const second = addToTrayOrReplaceUnframedPicture(first, [stage('b')])
-  expect(second.staged).toMatchObject([{ id: 'b' }])
-
-  const framed = artBeingFramed(second, panels)!.withFraming(second, moved)
-  const both = addToTrayOrReplaceUnframedPicture(framed, [matted])
-  expect([both.staged.length, pictureForAllTvs(both)]).toEqual([2, null])
-  expect(artBeingFramed(removeFromTrayAndQueues(both, 'a'), panels)).toMatchObject({
-    piece: { id: 'b' },
-    framing: moved,
-  })
-  expect(artBeingFramed(removeFromTrayAndQueues(both, 'b'), panels)).toMatchObject({
-    piece: { id: 'a' },
-    framing: centred,
-  })
+  const framed = artBeingFramed(first, panels)!.withFraming(first, moved)
+  for (const art of [first, framed, { ...first, arrangement: 'same' as const }]) {
+    const second = addToTrayOrReplacePictureForAllTvs(art, [stage('b')])
+    expect(artBeingFramed(second, panels)).toMatchObject({ piece: { id: 'b' }, framing: centred })
+  }
 })
 
 test('art that was given to a TV stays there when it is the last in the tray, and when more is added', () => {
   const art = removeFromTrayAndQueues(artAfterDrop(artOf({}, 'ab'), 'hall', { stagedId: 'b' }, 'tv'), 'a')
-  expect([sendButtonLabel(art), addToTrayOrReplaceUnframedPicture(art, [stage('c')]).staged.length]).toEqual([
-    'Send to 1 TV',
-    2,
-  ])
+  expect([sendButtonLabel(art), addToTrayOrReplacePictureForAllTvs(art, [stage('c')]).staged.length]).toEqual(
+    ['Send to 1 TV', 2],
+  )
 })
 
 test('a TV that hangs in another way than a picture was made for shows the picture without its mat', () => {

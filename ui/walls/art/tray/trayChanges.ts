@@ -35,13 +35,11 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
 }
 
 /**
- * Adds pictures to the tray. A picture that spans the wall is replaced if the user has only looked at it, and stays if
- * the user has framed it.
+ * Adds pictures to the tray. They replace a picture that all TVs would get, because only the tray's single picture can
+ * span the wall.
  */
-export function addToTrayOrReplaceUnframedPicture(art: WallArt, added: readonly StagedArt[]): WallArt {
-  const picture = art.arrangement === 'split' && pictureForAllTvs(art)
-  const isOnlyTried = picture && !art.framings.has(framingKey(null, picture.id))
-  return isOnlyTried ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
+export function addToTrayOrReplacePictureForAllTvs(art: WallArt, added: readonly StagedArt[]): WallArt {
+  return pictureForAllTvs(art) ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
 }
 
 export function removeFromTrayAndQueues(art: WallArt, id: string): WallArt {

@@ -11,7 +11,7 @@ import { useKeptWhilePageIsOpen } from '../../../window/useKeptWhilePageIsOpen'
 import { createStagedArt, createStagedArtForWholeWall, deleteStagedFiles } from './createStagedArt'
 import { noArt, type StagedArt, type WallArt } from '../wallArt'
 import { WallSendProgress } from '../wallSendProgress'
-import { addToTrayOrReplaceUnframedPicture, emptyTrayAfterSend } from './trayChanges'
+import { addToTrayOrReplacePictureForAllTvs, emptyTrayAfterSend } from './trayChanges'
 import { withoutArtOfRemovedTvs } from '../queueChanges'
 
 /** A picture that is being loaded for the tray. */
@@ -90,7 +90,7 @@ class WallTray {
       if (lost > 0) {
         toast.error(lost === 1 ? "One artwork couldn't be loaded." : `${lost} artworks couldn't be loaded.`)
       }
-      if (staged.length > 0) this.change((art) => addToTrayOrReplaceUnframedPicture(art, staged))
+      if (staged.length > 0) this.change((art) => addToTrayOrReplacePictureForAllTvs(art, staged))
     })
   }
 
