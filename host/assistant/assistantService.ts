@@ -128,7 +128,7 @@ function loginName(): string {
 /** @internal */
 export function createToolContext(host: Host): ToolContext {
   const { handlers, windows, mainWindowRequests, configuration, desktop, images } = host
-  const { panelFiles, tvConnections, artChoices, pieceActions } = host
+  const { panelFiles, tvConnections, settings, artChoices, pieceActions } = host
   const invoke = (name: string, ...args: unknown[]) =>
     handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
   return {
@@ -142,6 +142,7 @@ export function createToolContext(host: Host): ToolContext {
     },
     tv: new AssistantTv(host),
     tvConnections,
+    settings,
     artChoices,
     pieceActions,
     account: new ArtCatalogueClient(configuration),

@@ -22,7 +22,7 @@ export interface AssistantCatalogue {
   preview: ArtPreviewResource
 }
 
-const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds. Some things can only be done by the person, in Orvella's own window: deleting art from a TV, mats, collages, brightness, and new automations.`
+const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds. Some things can only be done by the person, in Orvella's own window: deleting art from a TV, showing scenes or walls, using the paintings under AI Art, mats, collages, brightness, and new automations.`
 
 /**
  * The address of the preview page under two keys, because some AI apps read only the first key, and others only the
@@ -88,7 +88,7 @@ const destructive: Extras = { annotations: { destructiveHint: true }, _meta: wit
 export const TOOLS: AssistantTool[] = [
   tool(
     'get_tv_status',
-    'Shows which Frame TV Orvella is connected to, whether Art Mode is on, the artwork on its screen and its slideshow. Call this first: the other TV tools need a connected TV. If none is connected, use connect_tv.',
+    'Shows which Frame TV Orvella is connected to, its orientation, whether Art Mode is on, the artwork on its screen and its slideshow. Call this first: the other TV tools need a connected TV. If none is connected, use connect_tv.',
   ),
   tool(
     'list_tvs',
@@ -138,7 +138,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'send_art_to_tv',
-    'Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. Most of an upright image is cut off on a TV that hangs horizontally, so choose wide ones. Takes 10–60 seconds per image, and skips an image that is on the TV already. To undo it, pass the content_id of replaced_art to show_tv_art.',
+    'Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. get_tv_status says in which orientation the TV hangs: most of an upright image is cut off on a landscape TV, and most of a wide one on a portrait TV, so choose images that fit. Takes 10–60 seconds per image, and skips an image that is on the TV already. To undo it, pass the content_id of replaced_art to show_tv_art.',
     {
       ...imageSourceProperties,
       title: text('Artwork title, kept with the upload'),

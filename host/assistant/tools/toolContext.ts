@@ -4,6 +4,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import type { PanelFiles } from '../../images/panelFiles'
 import type { PieceActions } from '../../sending/pieceActions'
+import type { AppSettingsService } from '../../storage/appSettingsService'
 import type { ArtChoices } from '../../tv/art/artChoices'
 import type { TvConnections } from '../../tv/tvConnections'
 import type { AssistantTv } from '../assistantTv'
@@ -23,7 +24,11 @@ export interface ToolContext {
   /** Asks the main window's store. If this fails, throws a `ToolError` with a message for the assistant. */
   askWindow<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
   tv: AssistantTv
-  tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf' | 'to'>
+  tvConnections: Pick<
+    TvConnections,
+    'reach' | 'isConnected' | 'hasRefused' | 'keyOf' | 'to' | 'savedRecordOrGiven'
+  >
+  settings: Pick<AppSettingsService, 'usualOrientation'>
   artChoices: Pick<ArtChoices, 'begin'>
   pieceActions: Pick<PieceActions, 'showAndCancelEarlierChoices'>
   account: ArtCatalogueClient

@@ -34,6 +34,7 @@ async function start(others: TvOptions[], options?: TestWindowOptions) {
         : saved.find(({ name }) => name === args?.name),
     tv: new AssistantTv(host),
     tvConnections: host.tvConnections,
+    settings: host.settings,
     artChoices: host.artChoices,
   } as Partial<ToolContext> as ToolContext)
   const openChat =
@@ -75,6 +76,18 @@ test('two chats and the window each work with their own TV', async () => {
   expect(await names(openChat())).toEqual(['Bedroom', 'Bedroom'])
   expect(await names(other)).toEqual(['Hallway', 'Hallway'])
   expect(home.tvs.map(({ channels }) => channels.clients.size)).toEqual([1, 1, 1])
+})
+
+test('an assistant learns which TVs hang upright, because wide pictures lose most of their width there', async () => {
+  const { openChat } = await start([{ ...usual, hangs: 'portrait' }])
+  const call = openChat()
+  await call('connect_tv', { tv_name: 'Bedroom' })
+  await eventually(async () =>
+    expect(await call('get_tv_status')).toMatchObject({ tv_name: 'Bedroom', orientation: 'portrait' }),
+  )
+  expect(await call('list_tvs')).toMatchObject({
+    tvs: [{ orientation: 'landscape' }, { orientation: 'portrait' }],
+  })
 })
 
 test('a chat keeps its TV while the user looks at another one, until the assistant asks which TV is connected', async () => {

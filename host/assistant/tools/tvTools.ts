@@ -35,16 +35,21 @@ const newestFirst = (left: TvArtItem, right: TvArtItem) =>
 
 /** Tools that show the state of TVs and control them. */
 export function tvTools(context: ToolContext): ToolHandlers {
-  const { invoke, askWindow, tv, tvConnections } = context
+  const { invoke, askWindow, tv, tvConnections, settings } = context
 
-  /** The fields are null if the TV isn't connected or doesn't answer. */
+  /** `art_mode` and `current_art` are null if the TV isn't connected or doesn't answer. */
   const describeScreen = async (chat: Chat, on: TvRecord) => {
+    const { orientation } = tvConnections.savedRecordOrGiven(on)
     const readArtMode = async () => tvConnections.to(on).settings.getArtmodeStatusOrLastKnown(ART_MODE_MS)
     const [artMode, currentArt] = await Promise.all([
       readArtMode().catch(() => null),
       currentArtOf(context, chat, on),
     ])
-    return { art_mode: normalizeArtModeStatusValue(artMode), current_art: currentArt }
+    return {
+      orientation: orientation ?? settings.usualOrientation(),
+      art_mode: normalizeArtModeStatusValue(artMode),
+      current_art: currentArt,
+    }
   }
 
   return {
