@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { sampleCollections } from '../simulators/account/sampleCollections'
@@ -146,4 +147,23 @@ it('pictures that are sent without waiting for each other all arrive, each on it
     expect(await cards.count()).toBe(0)
   })
   expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+it('when the computer wakes up, Orvella only reads from the TVs and shows no message, because the TVs weren’t off', async () => {
+  const { page, home, host } = orvella
+  const messages = page.locator('[role="status"], [role="alert"], [role="dialog"]')
+  const connections = () => host.pool.diagnostics().map(({ connects }) => connects)
+  await eventually(async () => expect(await messages.count()).toBe(0))
+  const before = connections()
+  for (const { eventLog } of home.tvs) eventLog.events.length = 0
+
+  host.pool.reconnectAfterSleep()
+  host.scheduler.resumeAfterSleep()
+  await pause(1000)
+  expect(await messages.allInnerTexts()).toEqual([])
+  await eventually(() => expect(connections()).toEqual(before.map((connects) => connects + 1)))
+  await pause(1000)
+  expect(await messages.allInnerTexts()).toEqual([])
+  const requests = home.tvs.flatMap((tv) => tv.receivedRequests()).map(({ request }) => request)
+  expect(requests.filter((name) => !name.startsWith('get_'))).toEqual([])
 })
