@@ -3,8 +3,8 @@ import { distance, middleOf, sideOn } from './wallAxes'
 import { panelRect, roundToMillimetre, type WallRect } from './wallGeometry'
 
 /**
- * Puts a TV where the user has dropped it. If its middle is on another TV, the two TVs exchange their places, because
- * they can't hang on top of each other.
+ * Puts a TV where the user has dropped it. If it covers most of another TV, the two exchange their places, because they
+ * can't hang on top of each other.
  */
 export function movePanel(
   panels: readonly WallPanel[],
@@ -13,7 +13,7 @@ export function movePanel(
   const screens = panels.map(panelRect)
   const moved = screens[panels.findIndex((panel) => panel.tvKey === tvKey)]
   if (!moved) return [...panels]
-  const covered = screens.find((screen) => screen !== moved && isMiddleOn(screen, { ...moved, x, y }))
+  const covered = screens.find((screen) => screen !== moved && isOnMiddleOf(screen, { ...moved, x, y }))
   if (covered) exchangePlaces(moved, covered, screens)
   else Object.assign(moved, { x, y })
   return panels.map((panel, index) => ({
@@ -23,9 +23,10 @@ export function movePanel(
   }))
 }
 
-const isMiddleOn = (screen: WallRect, dropped: WallRect): boolean =>
+/** False near the edge of the screen, so that a TV can also be dropped between two others. */
+const isOnMiddleOf = (screen: WallRect, dropped: WallRect): boolean =>
   (['x', 'y'] as const).every(
-    (axis) => Math.abs(middleOf(dropped, axis) - middleOf(screen, axis)) < screen[sideOn[axis]] / 2,
+    (axis) => Math.abs(middleOf(dropped, axis) - middleOf(screen, axis)) < 0.375 * screen[sideOn[axis]],
   )
 
 function exchangePlaces(one: WallRect, other: WallRect, screens: readonly WallRect[]): void {

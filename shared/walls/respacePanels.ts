@@ -22,11 +22,14 @@ export function respacePanels(
   }))
 }
 
-/** "x" for TVs that hang beside each other, "y" for TVs above each other, and null for TVs that hang diagonally. */
+/**
+ * "x" for TVs that hang beside each other, "y" for TVs above each other, and null for TVs that hang diagonally. If two
+ * TVs overlap, the axis counts on which their middles are further apart, measured by the TVs' sizes.
+ */
 function neighbourAxis(one: WallRect, other: WallRect): Axis | null {
   const [across, down] = [distance('x', one, other), distance('y', one, other)]
   if (across >= 0 && down >= 0) return null
-  return across > down ? 'x' : 'y'
+  return across / (one.width + other.width) > down / (one.height + other.height) ? 'x' : 'y'
 }
 
 interface Span {

@@ -217,6 +217,17 @@ test.each<[string, WallLayout, Partial<WallPanel>[], [number, number], string[]]
   }
 })
 
+test.each([
+  ['between two others', 195, 10, ['b', 'a', 'c']],
+  ['half on its neighbour', 65, 15, ['a', 'b', 'c']],
+])('a TV of a row that is dropped %s stays in the row', (_, x, y, order) => {
+  const tvs = ['a', 'b', 'c'].map((tvKey) => hang(tvKey, 0, 0, { sizeInches: 55 }))
+  const row = arrangePanels(tvs, 'row', 5)
+  const respaced = respacePanels({ panels: movePanel(row, { tvKey: 'a', x, y }), gapCm: 5 })
+  expect(respaced.toSorted((one, other) => one.x - other.x).map(({ tvKey }) => tvKey)).toEqual(order)
+  expect(respaced.map(({ y }) => y)).toEqual([y, 0, 0])
+})
+
 test.each<WallLayout>(['row', 'column', 'grid'])(
   'another gap gives the same %s as the preset with that gap',
   (layout) => {
