@@ -29,6 +29,8 @@ export interface ImageAdjustment {
    */
   cropPct: CropPct | null
   orientationMode?: Orientation
+  /** See `CropChoices`. Only needed to open the crop dialog again. */
+  isFramedAnew?: boolean
 }
 
 interface EffectiveAdjustment {

@@ -27,6 +27,8 @@ export interface CropChoices {
   drawn: CropPct | null
   matSettings: MatSettings
   background: ArtworkBackground
+  /** True once the user has chosen a shape or a mat. A picture that was saved in a mat is then shown without this mat. */
+  isFramedAnew: boolean
 }
 
 export interface EditedPicture {
@@ -47,7 +49,13 @@ export function initialCropChoices(
   previous: CropChoices | null,
 ): { choices: CropChoices; needsSavedMat: boolean } {
   const defaultMat = createDefaultMatSettings(orientationMode)
-  const fresh: CropChoices = { ...untouched, shape: 'fill', matSettings: defaultMat, background: 'black' }
+  const fresh: CropChoices = {
+    ...untouched,
+    shape: 'fill',
+    matSettings: defaultMat,
+    background: 'black',
+    isFramedAnew: false,
+  }
 
   if (initialAdjustment) {
     const { shape, framing, customPct, matSettings, background } = initialAdjustment
@@ -59,6 +67,7 @@ export function initialCropChoices(
       drawn: null,
       matSettings: { ...defaultMat, ...matSettings },
       background: background || 'black',
+      isFramedAnew: initialAdjustment.isFramedAnew ?? false,
     }
     return { choices, needsSavedMat: false }
   }

@@ -52,8 +52,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))
-  const isFramedAnew = known.choices.shape !== 'fill' || known.choices.matSettings.enabled
-  const preview = usePicturePreview(image, orientationMode, isFramedAnew)
+  const preview = usePicturePreview(image, orientationMode, known.choices.isFramedAnew)
   const { size, part } = preview
   let state = known
   if (state.orientationMode !== orientationMode) {
@@ -86,7 +85,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     }
   }, [awaitsMat, key, orientationMode])
 
-  const { shape, framing, customPct, isDrawing, matSettings, background } = choices
+  const { shape, framing, customPct, isDrawing, matSettings, background, isFramedAnew } = choices
   const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
   const context = { ...size, roomAspect, customPct }
   const artAspect = shapeAspect(shape, context)
@@ -112,14 +111,19 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     return {
       pan: (dx: number, dy: number) => frame(({ zoom, cx, cy }) => ({ zoom, cx: cx + dx, cy: cy + dy })),
       zoomBy: (factor: number) => frame((framing) => ({ ...framing, zoom: framing.zoom * factor })),
-      choose: (shape: CropShape) => change((choices) => chooseShapeAndSwitchMat(choices, shape)),
+      choose: (shape: CropShape) =>
+        change((choices) => ({ ...chooseShapeAndSwitchMat(choices, shape), isFramedAnew: true })),
       reset: () => change(resetCropKeepingShape),
       beginDrawing: () => change((choices) => ({ ...choices, isDrawing: true })),
       draw: (drawn: CropPct | null) => change((choices) => ({ ...choices, drawn })),
       endDrawing: () => change(acceptDrawnCrop),
       setBackground: (background: ArtworkBackground) => change((choices) => ({ ...choices, background })),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
-        change((choices) => ({ ...choices, matSettings: next(choices.matSettings) })),
+        change((choices) => ({
+          ...choices,
+          matSettings: next(choices.matSettings),
+          isFramedAnew: true,
+        })),
     }
   }, [change, orientationMode, width, height])
 
@@ -145,6 +149,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
         background,
         cropPct: part ? cropWithin(part, chosen) : chosen,
         orientationMode,
+        isFramedAnew,
       }
     },
   }
