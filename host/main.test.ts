@@ -187,6 +187,14 @@ describe('Quitting', () => {
     expect(shutdown).toHaveBeenCalledOnce()
   })
 
+  test('asks nothing if its folder was moved and it is started again', async () => {
+    const { host, desktop } = await start(onboarded())
+    vi.spyOn(host.scheduler, 'getAutomations').mockResolvedValue(automations)
+    desktop.fire('launch-after-move')
+    expect(desktop.exitCode).toBe(0)
+    expect(desktop.callsTo('showMessageBox')).toEqual([])
+  })
+
   test('and an update ask while pictures are being saved or sent', async () => {
     const { desktop, host, ask, window } = await start(onboarded({ onMessageBox: () => 0 }))
     const setBusy = (isBusy: boolean) =>

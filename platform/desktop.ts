@@ -40,6 +40,11 @@ export interface DesktopEvents {
    * ended. A listener that starts the application itself calls `preventDefault`, which ends the second copy.
    */
   'launch-while-ending': [event: { preventDefault(): void }]
+  /**
+   * The user has moved or replaced the application's folder while it was running, and has now started it again. The
+   * running copy has lost its files, so it must quit. The second copy then opens.
+   */
+  'launch-after-move': []
   /** The user has opened an address whose scheme was registered with `registerUrlSchemeIfInstalled`. */
   'open-url': [url: string]
   /** The user wants to see the application, for example by a click on its Dock icon. */

@@ -35,13 +35,18 @@ export async function openStorageOrExitIfRunning({
  * window isn't open yet, waits for it instead of opening another one.
  */
 export function listenToLaunches(host: Host): void {
-  const { desktop, settings, signInCallbacks, windows } = host
+  const { desktop, quitting, settings, signInCallbacks, windows } = host
   desktop.on('open-url', (url) => void signInCallbacks.handleIncomingAuthCallbackUrl(url))
   desktop.on('second-instance', (argv, wasOpenedAtLogin) => {
     signInCallbacks.askAboutSignInLinkIn(argv)
     // On some Linux desktops, Orvella keeps running after a logout, and the next login starts it again.
     if (wasOpenedAtLogin && settings.current().startup.startHidden) return
     void windows.opened.then(() => showMainWindow(host))
+  })
+  desktop.on('launch-after-move', () => {
+    // Skips the confirmation dialog, which couldn't be shown without the application's files.
+    quitting.isQuitting = true
+    desktop.quit()
   })
   desktop.on('activate', () => {
     void windows.opened.then(() => {

@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -383,6 +391,23 @@ describe('a second launch', () => {
     expect([first.isOnly, second.isOnly]).toEqual([true, false])
     await eventually(() => expect(heard).toHaveBeenCalledWith(['--first'], false))
     await first.end()
+  })
+
+  it.each([
+    ['moved', (app: string) => renameSync(app, `${app} elsewhere`)],
+    ['replaced', (app: string) => utimesSync(join(app, 'overlay.js'), 0, 0)],
+  ])('opens instead of a running copy whose folder was %s', async (_name, change) => {
+    const app = join(mkdtempSync(join(tmpdir(), 'packaged-copy-')), 'app')
+    mkdirSync(app)
+    writeFileSync(join(app, 'overlay.js'), '')
+    const first = await openTestDesktop(html, { app, isPackaged: true, display: 'none' })
+    first.desktop.on('launch-after-move', () => first.desktop.quit())
+    const launch = () => openTestDesktop(html, { userData: first.folder, display: 'none' })
+    expect((await launch()).isOnly).toBe(false)
+    change(app)
+    const second = await launch()
+    expect([first.ended.code, second.isOnly]).toEqual([0, true])
+    await second.end()
   })
 
   it('waits if the first copy is still ending, and then opens at the same address', async () => {

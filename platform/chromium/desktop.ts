@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import { homedir, release, tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type {
@@ -87,6 +87,7 @@ export class ChromiumDesktop implements Desktop {
   private isEnding = false
   private readonly lastWork = new Set<Promise<unknown>>()
   private stopWatching = () => {}
+  private readonly filesWrittenAt: number | undefined
 
   constructor(private readonly options: ChromiumOptions) {
     const { version, isPackaged, app, userData, loopbackOnly, source } = options
@@ -94,6 +95,7 @@ export class ChromiumDesktop implements Desktop {
     this.version = version
     this.buildKind = isPackaged ? 'packaged' : 'source'
     this.paths = pathsFor(options)
+    this.filesWrittenAt = this.readTimeOfFiles()
     this.loginItem = loginItemOfThisCopy(platform, options.home)
     this.links = new OutsideLinks(this.system, { platform, userData, loopbackOnly })
     this.openWindows = new ChromiumWindows(() => {
@@ -219,9 +221,20 @@ export class ChromiumDesktop implements Desktop {
   private answerLaunch(message: string): string | null {
     const launch = parseLaunchMessage(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null
+    if (!this.isEnding && this.readTimeOfFiles() !== this.filesWrittenAt)
+      this.events.fire('launch-after-move')
     if (this.isEnding) return this.events.fireAndCheckIfPrevented('launch-while-ending') ? '' : ENDING
     setImmediate(() => this.events.fire('second-instance', launch.argv, wasOpenedAtLogin(launch.argv)))
     return this.hasDisplay ? '' : this.invitation
+  }
+
+  /**
+   * Returns when the files of this packaged copy were written, or undefined if the user has moved or deleted them. From
+   * source code, always returns undefined, because each build replaces the files.
+   */
+  private readTimeOfFiles(): number | undefined {
+    if (this.buildKind === 'source') return undefined
+    return statSync(join(this.paths.app, 'overlay.js'), { throwIfNoEntry: false })?.mtimeMs
   }
 
   quit(): void {
