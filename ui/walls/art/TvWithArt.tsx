@@ -73,8 +73,9 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   const cut = piece && framing ? splitImageAcrossWall([panel], piece.width, piece.height, framing)[0] : box
 
   const freeSide = labelSideOf(panel, wall.panels, scale)
-  // The thumbnails of the pictures that the TV will get take the place below the TV.
-  const labelSide = pieces?.length && freeSide === 'below' ? 'none' : freeSide
+  // The place below the TV is taken by the thumbnails of the pictures that it will get, or by the controls of a picture
+  // that spans the wall.
+  const labelSide = (pieces?.length || box) && freeSide === 'below' ? 'none' : freeSide
 
   const click = () => {
     if (mode === 'open') return tv && common.onOpen(tv)
