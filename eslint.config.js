@@ -86,6 +86,20 @@ export default tseslint.config(
       ],
     },
   },
+  {
+    files: ['host/**'],
+    ignores: ['**/*.test.*', 'host/**/test*.ts'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          name: 'sharp',
+          allowTypeImports: true,
+          message: 'Broken pictures would end the host. Add a function to `pictureWork.ts` instead.',
+        },
+      ],
+    },
+  },
   { files: ['shared/**'], rules: closed('ui', 'host', 'platform', 'simulators') },
   { files: ['platform/**'], rules: closed('ui', 'host', 'shared', 'simulators') },
   { files: ['ui/**'], rules: forWindow },
