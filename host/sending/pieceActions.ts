@@ -24,7 +24,7 @@ export interface ShownPiece {
    * The piece's date in the TV's list. With it, `showAndCancelEarlierChoices` notices if the id belongs to another
    * piece now.
    */
-  version?: string | null
+  version: string | null | undefined
   title?: string
 }
 
@@ -65,7 +65,7 @@ export class PieceActions {
   async delete(
     connection: TvConnection,
     contentIds: readonly string[],
-    versions?: PieceVersions,
+    versions: PieceVersions | undefined,
   ): Promise<DeletedArt> {
     const tv = this.context.sentArtReconciler.savedOrConnectedTv(connection)
     const result = await connection.art.deleteArtList(contentIds, versions)
@@ -80,7 +80,7 @@ export class PieceActions {
   async deleteOneOrThrow(
     connection: TvConnection,
     contentId: string,
-    version?: string | null,
+    version: string | null | undefined,
   ): Promise<TvAnswer | null> {
     const tv = this.context.sentArtReconciler.savedOrConnectedTv(connection)
     const answer = await connection.art.deleteArtOrThrow(contentId, version)

@@ -6,7 +6,7 @@ import { connectTvAndShowPiece } from './showPieceOnConnectedTv'
 
 test('a TV is connected before it shows a piece, and is asked for nothing when it is off', async () => {
   const tv = { ip: '10.0.0.1', name: 'Salon' }
-  const piece = { contentId: 'MY_F0001', categoryId: null }
+  const piece = { contentId: 'MY_F0001', categoryId: null, version: null }
   const reach = vi.fn()
   const { bridge, callsTo } = createFakeBridge({
     tvConnection: { reach },

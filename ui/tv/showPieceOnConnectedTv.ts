@@ -7,7 +7,7 @@ interface PieceName {
   contentId: string
   categoryId: string | null
   /** The date that the TV lists for the piece, if any. A later piece with the same id has another date. */
-  version?: string | null
+  version: string | null | undefined
 }
 
 /** Tells a TV to show a piece. There must be a connection to the TV already. */

@@ -59,5 +59,7 @@ async function showArtOnTvFromTray(
   await pieceActions.showAndCancelEarlierChoices(tvConnections.to(tv), {
     contentId,
     categoryId: typeof category === 'string' ? category : null,
+    // The TV has just named this piece, so the id can't belong to another one.
+    version: null,
   })
 }

@@ -82,7 +82,7 @@ export class SyncUploads {
         formerPurposes: oldPieces.pieceReplacedBy(item)?.entry,
       })
       const { skippedDuplicate, version, content_id: contentId, category_id: categoryId } = result
-      if (contentId) await oldPieces.shownPiece.showInsteadOfDeleted({ contentId, categoryId })
+      if (contentId) await oldPieces.shownPiece.showInsteadOfDeleted({ contentId, categoryId, version })
       return createSyncStatusItem(item, {
         status: skippedDuplicate ? 'skipped_duplicate' : 'uploaded',
         contentId: contentId || null,

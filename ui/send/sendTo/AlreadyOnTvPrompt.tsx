@@ -37,7 +37,7 @@ export function AlreadyOnTvPrompt({ isOpen, tv, entry, image, answer }: AlreadyO
   const show = async () => {
     setShowing(true)
     try {
-      await connectTvAndShowPiece(tv, { ...entry, contentId: entry.contentId! })
+      await connectTvAndShowPiece(tv, { ...entry, contentId: entry.contentId!, version: entry.version })
       toast.success(`Showing on ${name}`)
       onClose()
     } catch (error) {
