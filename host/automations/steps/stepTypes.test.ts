@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../../simulators/web/webServer'
@@ -74,20 +74,48 @@ const cases = Object.entries(examples).flatMap(([type, example]) =>
   })),
 )
 
-test.each(cases)('The step $type changes $target', async ({ type, target, params, read, after }) => {
+async function createExample({ type, target, params }: (typeof cases)[number]) {
   const started = await startHostWithSavedTvs()
-  const tv = started.home.tvs[1]!
-  expect(read(tv), 'Choose an example that changes the TV').not.toEqual(after)
   const action = {
     type,
     params: { ...(await params(started)), ...(target === 'all TVs' && { target: { kind: 'all' } }) },
   }
-  await started.run(await started.create(action as AutomationAction))
+  const automation = await started.create(action as AutomationAction)
+  return { host: started.host, tv: started.home.tvs[1]!, run: () => started.run(automation) }
+}
+
+test.each(cases)('The step $type changes $target', async (example) => {
+  const { type, read, after } = example
+  const { tv, run } = await createExample(example)
+  expect(read(tv), 'Choose an example that changes the TV').not.toEqual(after)
+  await run()
   expect(read(tv)).toEqual(after)
   const isArtShown = ['select_image', 'send_image'].some((name) => tv.receivedRequests(name).length > 0)
   const hint = 'A step that shows no art needs `changeSetting`, or planned runs would switch TVs on for it'
   expect('showArt' in findStepTypeDefinition({ type })!, hint).toBe(isArtShown)
 })
+
+test.each(cases)(
+  'The step $type on $target replaces no art that is chosen during the run, and interrupts no programme',
+  async (example) => {
+    const { host, tv, run } = await createExample(example)
+    const { artChoices } = host
+    const begin = artChoices.begin.bind(artChoices)
+    const beginBeforeUser = vi.spyOn(artChoices, 'begin').mockImplementation(() => {
+      const claim = begin()
+      begin()('tv 1')
+      return claim
+    })
+    const chosen = tv.gallery.current
+    await run()
+    expect(tv.gallery.current, 'See `ArtChoices`').toBe(chosen)
+    beginBeforeUser.mockRestore()
+
+    tv.art.setArtMode(false)
+    await run()
+    expect(tv.art.artMode, 'See `isInArtMode`').toBe(false)
+  },
+)
 
 test.each([
   {},
