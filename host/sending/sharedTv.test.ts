@@ -1,20 +1,21 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import sharp from 'sharp'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
 import { startAccountServer } from '../../simulators/account/accountServer'
 import { startSession } from '../../simulators/account/sessions'
-import { startHome } from '../../simulators/home'
+import { startHome, type SimulatedHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 
-// In these tests, a phone uses the same TV as Orvella. The TV reuses the ids of deleted pieces.
+// In these tests, a phone or another computer uses the same TV as Orvella. The TV reuses the ids of deleted pieces.
 
 const hall = { ip: '192.168.77.21', name: 'Hall' }
 const hills = artworkFromRecord({ id: 7, source: 'met', title: 'Hills' })
@@ -25,8 +26,14 @@ let photos = 0
 /** Makes a photo that differs from all others. */
 const newPhoto = () => Buffer.concat([photo, Buffer.from(`${++photos}`)])
 
+const startHomeWithTv = (behaviour: TvOptions) =>
+  startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...behaviour }] })
+
 async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions = {}) {
-  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...behaviour }] })
+  return openWindowIn(await startHomeWithTv(behaviour), options)
+}
+
+async function openWindowIn(home: SimulatedHome, options: TestWindowOptions = {}) {
   const window = createTestHostWithTvs(home.lan, options)
   onTestFinished(() => {
     window.close()
@@ -253,4 +260,17 @@ test('deleting pieces from an outdated list doesn’t delete a phone’s photo t
   expect(tv.gallery.find(contentId)).toBeDefined()
   expect(await isHeld(hills)).toBe(false)
   expect(await host.uploadLedger.getEntry(hall, kept.image_hash)).toBeNull()
+})
+
+test('if two computers send pictures in the same second, each knows which piece is its own', async () => {
+  const home = await startHomeWithTv({ confirmAfterMs: 400 })
+  const [one, other] = [await openWindowIn(home), await openWindowIn(home)]
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
+  onTestFinished(() => void vi.useRealTimers())
+  const pictures = [newPhoto(), newPhoto()]
+  const first = one.send(pictures[0])
+  await pause(200)
+  const sent = await Promise.all([first, other.send(pictures[1])])
+  const pieces = sent.map(({ content_id: id }) => one.tv.gallery.find(id)!)
+  expect(await Promise.all(pieces.map((piece) => one.tv.pictures.originalFile(piece)))).toEqual(pictures)
 })

@@ -119,8 +119,11 @@ export class UploadConfirmations {
     for (const pending of waiting) {
       pending.reported.add(confirmation.contentId)
       if (!listsDates) this.suppose(pending, { ...confirmation, isCertain: false })
+      // A message with an unknown id may be about a picture that another computer has sent with the same date. So the
+      // first upload to a TV waits for its own confirmation before Orvella searches by date.
+      if (artUuid && !isLate && !listsDates) this.lookLater(pending)
       // The search starts a moment later, so that the caller can first discard the connection's cached list.
-      queueMicrotask(() => void this.lookFor(pending))
+      else queueMicrotask(() => void this.lookFor(pending))
     }
     return { isCertainlyOurs: isLate }
   }
@@ -152,8 +155,12 @@ export class UploadConfirmations {
       if (listed) this.confirm(pending, confirmationOf(listed))
     }
     pending.isLooking = false
-    if (!this.isPending(upload)) return
-    pending.lookTimer = setTimeout(() => void this.lookFor(pending), this.context.limits.uploadLook)
+    pending.lookTimer = undefined
+    if (this.isPending(upload)) this.lookLater(pending)
+  }
+
+  private lookLater(pending: PendingUpload): void {
+    pending.lookTimer ??= setTimeout(() => void this.lookFor(pending), this.context.limits.uploadLook)
   }
 
   private confirm(pending: PendingUpload, confirmation: Confirmation): void {
