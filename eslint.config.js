@@ -35,6 +35,13 @@ const systemWords = [
   message: 'Only Macs are called so, and only they have these keys. Use shared/systemWords.ts.',
 }))
 
+/** The messages of errors are written for the log. */
+const errorTexts = {
+  selector:
+    "CallExpression[callee.object.name='toast'] :matches(MemberExpression[property.name='message'], CallExpression[callee.name='messageOf'])",
+  message: 'Users would read "Error invoking remote method…". Use `toUserMessage`.',
+}
+
 export default tseslint.config(
   { ignores: ['dist/**', 'node_modules/**'] },
   {
@@ -61,7 +68,7 @@ export default tseslint.config(
     files: ['ui/**', 'host/**'],
     ignores: ['**/*.test.*'],
     rules: {
-      'no-restricted-syntax': ['error', ...systemWords],
+      'no-restricted-syntax': ['error', ...systemWords, errorTexts],
       // Also keeps the `unknown` names of TVs out of texts. See `SavedTv`.
       '@typescript-eslint/restrict-template-expressions': 'error',
       '@typescript-eslint/restrict-plus-operands': 'error',
