@@ -150,6 +150,16 @@ test('settings are sent in the format that TVs expect', async () => {
   expect(await connection.settings.getCurrentRotation()).toBe('portrait')
 })
 
+test('the motion timer can also be switched off on a TV that refuses 0 minutes', async () => {
+  const { connection, tv } = await pair({ kind: 'frame-2024' })
+  tv.planAnswer('set_motion_timer', { error: '-7' })
+  await connection.settings.setMotionTimer('0')
+  expect(tv.art.settings.motion_timer).toBe('off')
+  tv.planAnswer('set_motion_timer', { error: '-7' })
+  await expect(connection.settings.setMotionTimer('5')).rejects.toThrow('TV error code: -7')
+  expect(tv.art.settings.motion_timer).toBe('off')
+})
+
 test.each([
   [['0', 'off'], { value: 'off', type: 'slideshow', category_id: 'MY-C0002' }],
   [['OFF', 'shuffled'], { value: 'off', type: 'shuffleslideshow', category_id: 'MY-C0002' }],

@@ -19,6 +19,7 @@ import type { ArtModeState } from './artModeState'
 import type { NoAnswer } from '../connection/messages/tvMessage'
 import type { ConnectionRecorder } from '../connection/diagnostics/connectionRecorder'
 import type { TvTimeLimits } from '../timeLimits'
+import { isTvRefusal } from '../tvRefusals'
 import type { ArtInterfaceInfo } from './artInterfaceInfo'
 import type { SettingRequests } from './settingRequests'
 
@@ -117,8 +118,17 @@ export class ArtSettings {
   setColorTemperature = (value: number) => this.changeSetting('set_color_temperature', value)
   setMotionSensitivity = (value: string | number) =>
     this.changeSetting('set_motion_sensitivity', String(value), 'motion_sensitivity')
-  setMotionTimer = (value: string | number) =>
-    this.changeSetting('set_motion_timer', String(value), 'motion_timer')
+  /** TVs report a motion timer of 0 minutes as "off". Some may accept only this word, so it is sent if they refuse 0. */
+  setMotionTimer = async (value: string | number) => {
+    const set = (minutes: string) => this.changeSetting('set_motion_timer', minutes, 'motion_timer')
+    try {
+      return await set(String(value))
+    } catch (error) {
+      if (String(value) !== '0' || !isTvRefusal(error)) throw error
+      return set('off')
+    }
+  }
+
   setBrightnessSensor = (enabled: boolean) =>
     this.changeSetting('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
 
