@@ -69,6 +69,17 @@ test('without TVs, Home offers to add one', () => {
   expect(screen.getByRole('dialog', { name: 'Add TV' })).toBeTruthy()
 })
 
+test('a removed TV disappears from the choice, also if its successor has got its address', () => {
+  const old = { ip: '10.0.0.1', deviceKey: 'old', name: 'Old TV' }
+  const other = { ip: '10.0.0.2', deviceKey: 'other', name: 'Other TV' }
+  const { store } = show(<HomePrimaryTv />, [old, other, { ...old, deviceKey: 'new', name: 'New TV' }])
+  act(() => store.getActions().tvManagement.removeSelectedTV(old))
+  expect(screen.getAllByText(/^(Old|Other|New) TV$/).map(({ textContent }) => textContent)).toEqual([
+    'Other TV',
+    'New TV',
+  ])
+})
+
 test("a TV's new name is trimmed, and saved only if it differs from the old one", async () => {
   const { callsTo } = show(<TvNameInline tv={tvs[0]} displayName="Hallway" />, tvs)
   const rename = async (text: string, key: string) => {

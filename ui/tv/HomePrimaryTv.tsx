@@ -33,7 +33,7 @@ export function HomePrimaryTv() {
           <div className={styles.choices}>
             {tvs.map((tv) => (
               <button
-                key={tv.ip}
+                key={tvKeyOf(tv)}
                 type="button"
                 disabled={savingKey !== null}
                 className={styles.choice}

@@ -41,7 +41,7 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
 
   const rows = (tvs: WindowTv[]) =>
     tvs.map((tv) => (
-      <li key={tv.ip}>
+      <li key={tvKeyOf(tv)}>
         <SendToTvRow
           tv={tv}
           state={stateOf(tv, liveStates)}

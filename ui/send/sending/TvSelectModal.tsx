@@ -115,7 +115,7 @@ function TvChoices({ tvs, onChoose }: TvChoicesProps) {
   return (
     <ul className={styles.tvs}>
       {tvs.map((tv) => (
-        <li key={tv.ip}>
+        <li key={tvKeyOf(tv)}>
           <ChoiceButton
             icon={<SingleTvIcon orientation={tv.orientation} />}
             isConnected={isConnected(tv)}
