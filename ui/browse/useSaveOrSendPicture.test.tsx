@@ -9,7 +9,6 @@ import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import { eventually } from '../../script/eventually'
 import { createFakeBridge, type FakeBridge } from '../../shared/bridge/fake'
 import type { SavedDownload } from '../../shared/bridge/library'
-import type { ArtworkRecipe } from '../../shared/bridge/pictures'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import { testCollection } from '../collections/testCollection'
 import { fitToAdjustment } from '../send/importing/importFraming'
@@ -91,7 +90,7 @@ beforeEach(() => {
           refuse = () => reject(new Error('The TV is busy'))
         }),
     },
-    file: { deleteTemp: () => true },
+    file: { copyToTemp: make, deleteTemp: () => true },
   })
   installTestBridge(host.bridge)
   const collections = ['Shore', 'Land'].map((id) =>
@@ -191,14 +190,12 @@ test('the crop of a picture that couldn’t be sent is there when the user tries
   expect(await order(hall)).toBeUndefined()
 })
 
-test('art that was saved in a mat is opened with its original and this mat, so that the user can change both', async () => {
+test('art from the library is adjusted without its online original, which may be out of reach', async () => {
   const { original, urls } = hills
-  const recipe = { recipeVersion: 1, orientationMode: 'landscape', mat: { enabled: true } } as ArtworkRecipe
-  const file = { id: 'file', original, recipe, localPath: '/library/1.jpg', originalRemoteEntry: { urls } }
-  await act(async () => actions.download(file))
+  const localPath = '/library/1.jpg'
+  await act(async () => actions.download({ id: 'file', original, localPath, originalRemoteEntry: { urls } }))
   await act(async () => chooser.onSelectManual!(into('Land')))
-  expect(editor.image).toMatchObject({ original, recipe, urls })
-  expect(editor.image!.localPath).toBeUndefined()
   await act(async () => editor.onSendOrSave(fitToAdjustment('mat'), null))
-  await eventually(() => expect(host.callsTo('image.downloadOriginal')).toHaveLength(1))
+  await eventually(() => expect(filesIn('Land')).toEqual(['hills']))
+  expect(host.callsTo('image.downloadOriginal')).toEqual([])
 })

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
-import { toUncroppedOriginalIfOnline } from '../../shared/collageLayouts'
 import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
@@ -21,15 +20,6 @@ import type { WindowTv } from '../window/savedTvs'
 const framings = new Map<string, ImageAdjustment>()
 
 const framingKeyOf = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${selectionKeyOf(image)}`
-
-/**
- * For a library file that was made from a catalogue picture, returns that picture with the file's crop and mat, so that
- * the user can change them. Returns other pictures unchanged.
- */
-function toEditableOriginal(image: Artwork): Artwork {
-  const original = toUncroppedOriginalIfOnline(image)
-  return original === image ? image : { ...original, recipe: image.recipe }
-}
 
 interface Framed {
   adjustment: ImageAdjustment
@@ -74,12 +64,11 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     if (!choice) return
     const { isManual } = choice
     let { collection } = choice
-    const picture = isManual ? toEditableOriginal(image) : image
     const framed = isManual
       ? await ask<Framed>(({ isOpen, answer }) => (
           <CropAdjustModal
             isOpen={isOpen}
-            image={picture}
+            image={image}
             tv={choice.tv}
             initialAdjustment={framings.get(framingKeyOf(image, choice.tv))}
             tempOnlyTvSend={isSendOnly}
@@ -106,7 +95,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
       ))
       if (!collection) return
     }
-    const pictures = [{ image: picture, framing: adjustment ?? ('automatic' as const) }]
+    const pictures = [{ image, framing: adjustment ?? ('automatic' as const) }]
     void deliver({ pictures, tv, collection, isSendOnly, isAgain }).then((result) => {
       if (!result?.failure && framings.get(key) === adjustment) framings.delete(key)
     })

@@ -29,8 +29,6 @@ export interface ImageAdjustment {
    */
   cropPct: CropPct | null
   orientationMode?: Orientation
-  /** See `CropChoices`. Only needed to open the crop dialog again. */
-  isFramedAnew?: boolean
 }
 
 interface EffectiveAdjustment {

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { getTargetDimensions, hasOnlyLargestCentredCrop } from '../../../shared/frameMatting'
+import { cropWithin, getTargetDimensions, hasOnlyLargestCentredCrop } from '../../../shared/frameMatting'
 import type { ArtworkRecipe, FramedFile, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import {
@@ -9,7 +9,7 @@ import {
   resolveAdjustment,
 } from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
-import { attachArtworkRecipe, editableRecipeOf } from './pictureRecipes'
+import { attachArtworkRecipe, editableRecipeOf, fileAsPartOfOriginal } from './pictureRecipes'
 import { savePictureToTempFile } from './savePictureToTempFile'
 import { initialCropChoices } from './crop/cropChoices'
 
@@ -41,13 +41,14 @@ export async function makeAdjustedPanelFile(
   const adjustment = size ? adaptAdjustmentToOrientation(chosen, orientationMode, size) : chosen
   const { matOn, background } = resolveAdjustment(adjustment)
   const mat = matOn ? adjustment.matSettings : null
-  const artwork = attachArtworkRecipe(await withSize(image, file), {
-    orientationMode,
-    matSettings: mat,
-    cropSelection: adjustment.cropPct,
-    background,
-  })
-  const { path } = await frame(file, artwork, { orientationMode })
+  const { cropPct } = adjustment
+  const framing = { orientationMode, matSettings: mat, background }
+  const original = await withOriginalSize(image, file)
+  const framed = attachArtworkRecipe(image, { ...framing, cropSelection: cropPct })
+  const { path } = await frame(file, framed, { orientationMode })
+  // Other computers make the picture from its original, so the recipe in its record needs the crop of the original.
+  const cropSelection = cropPct && cropWithin(fileAsPartOfOriginal(image), cropPct)
+  const artwork = attachArtworkRecipe(original, { ...framing, cropSelection })
   const hasDefaultFraming = !image.localPath && isUnchangedFill(adjustment)
   return { filePath: path, mat, artwork: withDefaultFraming(artwork, hasDefaultFraming) }
 }
@@ -63,11 +64,11 @@ export async function makeAutoFramedPanelFile(
   orientationMode: Orientation,
 ): Promise<PanelFile> {
   const { choices, needsSavedMat } = initialCropChoices({ image, orientationMode }, null)
-  const matSettings = needsSavedMat ? await readInitialMat(orientationMode) : choices.matSettings
+  const matSettings = needsSavedMat ? await readInitialMat(orientationMode, image) : choices.matSettings
   const earlier = earlierCropFor(orientationMode, image)
   const file = await savePictureToTempFile(image)
   if (matSettings.enabled || earlier) {
-    const artwork = attachArtworkRecipe(await withSize(image, file), {
+    const artwork = attachArtworkRecipe(await withOriginalSize(image, file), {
       orientationMode,
       matSettings,
       ...earlier,
@@ -93,13 +94,14 @@ function earlierCropFor(orientationMode: Orientation, image: Artwork) {
 }
 
 /**
- * Adds the size of the picture's file to a record that has none. The saved picture's record needs it to say where the
- * picture lies in its mat.
+ * Adds the original's size to a record that has none. The saved picture's record needs it to say where the picture lies
+ * in its mat.
  */
-async function withSize(image: Artwork, file: string): Promise<Artwork> {
+async function withOriginalSize(image: Artwork, file: string): Promise<Artwork> {
   if (image.width && image.height) return image
   const size = await hostBridge.image.getDimensions(file).catch(() => null)
-  return size ? { ...image, width: size.width, height: size.height } : image
+  const { widthPct, heightPct } = fileAsPartOfOriginal(image)
+  return size ? { ...image, width: size.width / widthPct, height: size.height / heightPct } : image
 }
 
 /** Makes the file for the panel, and deletes the given one. The recipe of `framed` says how the picture is framed. */

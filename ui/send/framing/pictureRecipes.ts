@@ -12,7 +12,9 @@ import type {
   Orientation,
   Size,
 } from '../../../shared/bridge/pictures'
+import { hasOnlineOriginal } from '../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { FULL_CROP } from './cropShapes'
 
 interface Framed {
   orientationMode?: Orientation
@@ -45,6 +47,24 @@ export function pictureAreaInFramedFile({ recipe, width, height }: Artwork): Cro
   return recipe && !isCollageRecipe(recipe) && width && height
     ? pictureAreaInPanelFile(recipe, { width, height })
     : null
+}
+
+/**
+ * Describes the picture's file as a part of the original. This is the whole original, except for a library file, which
+ * shows only what its recipe says. The part is larger than the original if the file also contains a mat.
+ */
+export function fileAsPartOfOriginal({ localPath, recipe, pictureArea, ...image }: Artwork): CropPct {
+  if (!localPath || !recipe || isCollageRecipe(recipe) || !hasOnlineOriginal(image)) return FULL_CROP
+  const shown = recipe.cropPct ?? FULL_CROP
+  const area = pictureArea ?? FULL_CROP
+  const widthPct = shown.widthPct / area.widthPct
+  const heightPct = shown.heightPct / area.heightPct
+  return {
+    xPct: shown.xPct - area.xPct * widthPct,
+    yPct: shown.yPct - area.yPct * heightPct,
+    widthPct,
+    heightPct,
+  }
 }
 
 /**

@@ -7,6 +7,7 @@ import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import { LIBRARY_AWAY_MESSAGE, type SavedDownload } from '../../../shared/bridge/library'
+import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
 import {
@@ -20,6 +21,7 @@ import { testCollection } from '../../collections/testCollection'
 import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
+import { FULL_CROP } from '../framing/cropShapes'
 import { fitToAdjustment } from '../importing/importFraming'
 import { deliver } from './deliver'
 import type { Delivery } from './delivery'
@@ -382,6 +384,19 @@ test('the record of a picture that is saved in a mat says where the picture lies
   const pictures = works(1).map((image) => ({ image, framing: fitToAdjustment('mat') }))
   const { pictureArea } = (await deliver({ pictures, tv: null }))!.savedImages[0]!
   expect((pictureArea!.widthPct * 3840) / (pictureArea!.heightPct * 2160)).toBeCloseTo(1)
+})
+
+test('the recipe of art that is framed again from its library file fits the original, which other computers have', async () => {
+  installHost()
+  const [image] = works(1)
+  // The left half of a square original, in a mat.
+  const recipe = { recipeVersion: 1, cropPct: { ...FULL_CROP, widthPct: 0.5 } } as ArtworkRecipe
+  const pictureArea = { xPct: 0.4, yPct: 0.2, widthPct: 0.2, heightPct: 0.6 }
+  const file = { ...image!, localPath: '/library/1.jpg', recipe, pictureArea }
+  const upperHalf = { ...pictureArea, heightPct: 0.3 }
+  const framing = { ...fitToAdjustment('mat'), cropPct: upperHalf }
+  const [saved] = (await deliver({ pictures: [{ image: file, framing }], tv: null }))!.savedImages
+  expect((saved!.recipe as ArtworkRecipe).cropPct).toEqual({ ...FULL_CROP, widthPct: 0.5, heightPct: 0.5 })
 })
 
 test('a single send doesn’t replace a batch’s card, and only the next batch for the same TV waits', async () => {

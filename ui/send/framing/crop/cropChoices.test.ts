@@ -1,8 +1,12 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
+import { createFakeBridge } from '../../../../shared/bridge/fake'
 import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
+import { installTestBridge } from '../../../bridge'
 import { fitToAdjustment } from '../../importing/importFraming'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
+import { readInitialMat } from '../mat/readInitialMat'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
 import {
   initialCropChoices,
@@ -46,13 +50,17 @@ test('editing begins with the import’s adjustment, the earlier framing or the 
   })
 })
 
-test('a photo whose file contains a mat opens without another mat', () => {
+test('a photo whose file contains a mat opens without another mat, and “On” offers the user’s usual one', async () => {
   const image = { ...artworkFromRecord({ id: 9, localPath: '/hills.jpg' }), pictureArea: FULL_CROP }
   const previous = { ...fresh.choices, matSettings: mat }
   expect(initialCropChoices({ image, orientationMode: landscape }, previous)).toMatchObject({
-    needsSavedMat: false,
+    needsSavedMat: true,
     choices: { matSettings: { enabled: false } },
   })
+  const preferences = { presets: [{ id: 'a', name: 'Blue', settings: mat }], defaultPresetId: 'a' }
+  installTestBridge(createFakeBridge({ settings: { get: () => ({ mat: preferences }) as never } }).bridge)
+  expect(await readInitialMat(landscape)).toMatchObject({ enabled: true, color: mat.color })
+  expect(await readInitialMat(landscape, image)).toMatchObject({ enabled: false, color: mat.color })
 })
 
 test('a framed picture opens with its earlier mat, shape and crop position', () => {

@@ -27,8 +27,6 @@ export interface CropChoices {
   drawn: CropPct | null
   matSettings: MatSettings
   background: ArtworkBackground
-  /** True once the user has chosen a shape or a mat. A picture that was saved in a mat is then shown without this mat. */
-  isFramedAnew: boolean
 }
 
 export interface EditedPicture {
@@ -49,13 +47,7 @@ export function initialCropChoices(
   previous: CropChoices | null,
 ): { choices: CropChoices; needsSavedMat: boolean } {
   const defaultMat = createDefaultMatSettings(orientationMode)
-  const fresh: CropChoices = {
-    ...untouched,
-    shape: 'fill',
-    matSettings: defaultMat,
-    background: 'black',
-    isFramedAnew: false,
-  }
+  const fresh: CropChoices = { ...untouched, shape: 'fill', matSettings: defaultMat, background: 'black' }
 
   if (initialAdjustment) {
     const { shape, framing, customPct, matSettings, background } = initialAdjustment
@@ -67,7 +59,6 @@ export function initialCropChoices(
       drawn: null,
       matSettings: { ...defaultMat, ...matSettings },
       background: background || 'black',
-      isFramedAnew: initialAdjustment.isFramedAnew ?? false,
     }
     return { choices, needsSavedMat: false }
   }
@@ -83,9 +74,7 @@ export function initialCropChoices(
       needsSavedMat: false,
     }
   }
-  // A photo whose file already contains a mat or a background gets no second mat.
-  if (image.pictureArea) return { choices: fresh, needsSavedMat: false }
-  if (previous) {
+  if (previous && !image.pictureArea) {
     const shape = previous.shape === 'custom' ? 'fill' : previous.shape
     return { choices: { ...previous, ...untouched, shape }, needsSavedMat: false }
   }

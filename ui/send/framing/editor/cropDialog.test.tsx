@@ -7,7 +7,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
-import type { CropPct } from '../../../../shared/bridge/pictures'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
 import { codedError } from '../../../../shared/errorCodes'
@@ -285,7 +284,7 @@ const insideMat = { xPct: 0.2, yPct: 0.1, widthPct: 0.6, heightPct: 0.8 }
 
 test.each([
   ['without the mat for a TV that hangs the other way', 'portrait', insideMat],
-  ['as it was saved for other TVs, until the user chooses a shape or a mat', 'landscape', FULL_CROP],
+  ['as it was saved for other TVs, until a new mat replaces the old one', 'landscape', FULL_CROP],
 ] as const)('a photo that was saved in a mat is opened %s', async (_, forcedOrientation, available) => {
   installHost()
   const urls = { regular: 'local-file://%2Flibrary%2F1.jpg' }
@@ -294,21 +293,19 @@ test.each([
     pictureArea: insideMat,
   }
   const onApply = vi.fn<CropOnlyProps['onApply']>()
-  const dialog = open({ image, forcedOrientation, onApply })
+  open({ image, forcedOrientation, onApply })
   const crop = async () => {
     await press('Done')
     return onApply.mock.lastCall![0].cropPct!
   }
-  const expectLargestCropOf = (part: CropPct) =>
+  const expectToFillScreen = () =>
     waitFor(async () => {
       const { widthPct, heightPct } = await crop()
-      expect(Math.max(widthPct / part.widthPct, heightPct / part.heightPct)).toBeCloseTo(1)
+      expect(Math.max(widthPct / available.widthPct, heightPct / available.heightPct)).toBeCloseTo(1)
     })
-  await expectLargestCropOf(available)
+  await expectToFillScreen()
   await press('Whole')
-  await waitFor(async () => expect(await crop()).toEqual(insideMat))
+  expect(await crop()).toEqual(insideMat)
   await press('Fill')
-  await expectLargestCropOf(insideMat)
-  dialog.change({ initialAdjustment: onApply.mock.lastCall![0] })
-  await expectLargestCropOf(insideMat)
+  await expectToFillScreen()
 })

@@ -52,7 +52,8 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))
-  const preview = usePicturePreview(image, orientationMode, known.choices.isFramedAnew)
+  const isFramedAnew = known.choices.shape !== 'fill' || known.choices.matSettings.enabled
+  const preview = usePicturePreview(image, orientationMode, isFramedAnew)
   const { size, part } = preview
   let state = known
   if (state.orientationMode !== orientationMode) {
@@ -76,16 +77,16 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   useEffect(() => {
     if (!awaitsMat) return
     let isCurrent = true
-    void readInitialMat(orientationMode).then((matSettings) => {
+    void readInitialMat(orientationMode, image).then((matSettings) => {
       if (!isCurrent) return
       setState((latest) => ({ ...latest, awaitsMat: false, choices: { ...latest.choices, matSettings } }))
     })
     return () => {
       isCurrent = false
     }
-  }, [awaitsMat, key, orientationMode])
+  }, [awaitsMat, image, key, orientationMode])
 
-  const { shape, framing, customPct, isDrawing, matSettings, background, isFramedAnew } = choices
+  const { shape, framing, customPct, isDrawing, matSettings, background } = choices
   const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
   const context = { ...size, roomAspect, customPct }
   const artAspect = shapeAspect(shape, context)
@@ -111,19 +112,14 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     return {
       pan: (dx: number, dy: number) => frame(({ zoom, cx, cy }) => ({ zoom, cx: cx + dx, cy: cy + dy })),
       zoomBy: (factor: number) => frame((framing) => ({ ...framing, zoom: framing.zoom * factor })),
-      choose: (shape: CropShape) =>
-        change((choices) => ({ ...chooseShapeAndSwitchMat(choices, shape), isFramedAnew: true })),
+      choose: (shape: CropShape) => change((choices) => chooseShapeAndSwitchMat(choices, shape)),
       reset: () => change(resetCropKeepingShape),
       beginDrawing: () => change((choices) => ({ ...choices, isDrawing: true })),
       draw: (drawn: CropPct | null) => change((choices) => ({ ...choices, drawn })),
       endDrawing: () => change(acceptDrawnCrop),
       setBackground: (background: ArtworkBackground) => change((choices) => ({ ...choices, background })),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
-        change((choices) => ({
-          ...choices,
-          matSettings: next(choices.matSettings),
-          isFramedAnew: true,
-        })),
+        change((choices) => ({ ...choices, matSettings: next(choices.matSettings) })),
     }
   }, [change, orientationMode, width, height])
 
@@ -149,7 +145,6 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
         background,
         cropPct: part ? cropWithin(part, chosen) : chosen,
         orientationMode,
-        isFramedAnew,
       }
     },
   }

@@ -34,8 +34,8 @@ const panelFileWidth = 3840
 /**
  * Loads a small and a large picture for the crop dialog. Art from a catalogue is shown whole, without its earlier crop
  * and mat, and a file of the library as it was saved. If that file has a mat, only the picture inside the mat is shown in
- * two cases: if the mat is for the other orientation, because parts of it would be cut off, and if the user chooses a
- * new mat or shape (`isFramedAnew`), because the picture would have two mats. If `image` changes, pictures that are still
+ * two cases: if the mat is for the other orientation, because parts of it would be cut off, and if the picture gets
+ * a new mat or background (`isFramedAnew`), which replaces the old one. If `image` changes, pictures that are still
  * loading for the old one are ignored.
  */
 export function usePicturePreview(
@@ -100,7 +100,8 @@ export function usePicturePreview(
     src: shownLarge?.src ?? null,
     smallSrc: shownSmall?.src ?? null,
     size: shownLarge?.size ?? shownSmall?.size ?? null,
-    part: shownLarge?.part ?? null,
+    // The old mat is left out even if the user saves the picture before the part inside the mat has loaded.
+    part: (isFramedAnew && filePath && image.pictureArea) || (shownLarge?.part ?? null),
     hasFailed,
   }
 }

@@ -1,3 +1,4 @@
+import type { Artwork } from '../../../../shared/artwork'
 import {
   createDefaultMatSettings,
   resolveInitialMatSettings,
@@ -8,12 +9,17 @@ import { hostBridge } from '../../../bridge'
 
 /**
  * The mat settings with which a new picture opens: the user's default mat, or else the last mat that the user has used,
- * but switched off.
+ * but switched off. The mat is also switched off for a picture whose file already contains a mat or a background.
  */
-export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
+export async function readInitialMat(
+  orientationMode: Orientation,
+  image?: Pick<Artwork, 'pictureArea'>,
+): Promise<MatSettings> {
   try {
     const { mat } = await hostBridge.settings.get()
-    return adaptLinkedMatToOrientation(resolveInitialMatSettings(mat, orientationMode), orientationMode)
+    const initial = resolveInitialMatSettings(mat, orientationMode)
+    const enabled = initial.enabled && !image?.pictureArea
+    return adaptLinkedMatToOrientation({ ...initial, enabled }, orientationMode)
   } catch (error) {
     console.warn('Failed to read the saved mats:', error)
     return createDefaultMatSettings(orientationMode)
