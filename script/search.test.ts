@@ -123,3 +123,17 @@ it('a picture is added to a collection only once', async () => {
   await says('Image already in collection')
   expect(kept()).toBe(1)
 })
+
+it('pictures from several sources can be selected, and added to a collection together', async () => {
+  const { page } = orvella
+  await search('hills')
+  await tile(0).locator('[data-id]').click()
+  await page.getByRole('tab', { name: 'Cleveland Museum' }).click()
+  await tile(0)
+    .locator('[data-id]')
+    .click({ modifiers: ['Control'] })
+  await press('2 Selected')
+  await page.getByRole('menuitem', { name: 'Add to Collection' }).click()
+  await press(/By the Door/)
+  await says('2 images added to collection')
+})

@@ -25,6 +25,8 @@ interface ArtActionOptions {
   makesPolyptychs?: boolean
   /** The user's own collection that the screen shows. Missing on screens that show other pictures. */
   ownCollection?: OwnCollection
+  /** The pictures that can stay selected. By default, only those that the screen shows. */
+  selectable?: readonly Artwork[]
 }
 
 interface OwnCollection {
@@ -57,9 +59,10 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     asksForCollection,
     ownCollection: own,
     makesPolyptychs = true,
+    selectable = images,
   } = options
   const zoom = useGridZoomProps()
-  const selection = useSelectionOfShown(images)
+  const selection = useSelectionAmong(selectable)
   const { deselect, resetSelection } = selection
   const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
   const many = useBatchActions({
@@ -162,15 +165,15 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   }
 }
 
-/** The selected pictures. Deselects those that aren't shown any more, so that the user can't send them by mistake. */
-function useSelectionOfShown(images: readonly Artwork[]) {
+/** The selected pictures. Deselects those that leave the list, so that the user can't send them by mistake. */
+function useSelectionAmong(images: readonly Artwork[]) {
   const selection = useImageSelection<Artwork>()
   const { selectedImages, deselect } = selection
   useLayoutEffect(() => {
     const selected = Object.keys(selectedImages)
     if (selected.length === 0) return
-    const shown = new Set(images.map(selectionKeyOf))
-    deselect(selected.filter((key) => !shown.has(key)))
+    const selectable = new Set(images.map(selectionKeyOf))
+    deselect(selected.filter((key) => !selectable.has(key)))
   }, [images, selectedImages, deselect])
   return selection
 }

@@ -22,7 +22,8 @@ export function SearchResultsScreen() {
   const art = useArtSourceSearch()
   const { source, search, searched, loading, isStale, fetchImages, resetAllImages } = art
   const images = art.getImageState(source)
-  const actions = useArtActions(images)
+  // Pictures stay selected when another source is shown, so that works of several museums can be sent together.
+  const actions = useArtActions(images, { selectable: art.found.flatMap(art.getImageState) })
   const { resetSelection } = actions.selection
   useMainScrollReset(key, source)
   useLoadMoreNearPageEnd(art.endReached, { isDisabled: !searched || loading })
