@@ -359,23 +359,33 @@ test.each([
   },
 )
 
-test('A TV that was turned gets the pictures again, in its new orientation', async () => {
-  const { sync, home, host, remoteImages } = await start()
-  await host.settings.updatePicturePreferences({})
-  const turn = (orientation: 'landscape' | 'portrait') => {
-    home.tvs[0]!.behaviour.hangs = orientation
-    return host.pool.updateOrientations([firstKey])
-  }
-  const request = { remoteImages: remoteImages.slice(0, 1) }
-  await sync(request)
-  await turn('portrait')
-  expect(await sync(request)).toMatchObject({ uploadedCount: 3 })
-  const sizes = home.tvs[0]!.gallery.pieces.slice(-3).map(({ width, height }) => [width, height])
-  expect(sizes).toEqual(Array(3).fill([2160, 3840]))
-  expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
-  await turn('landscape')
-  expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
-})
+test.each([
+  ['landscape', 'portrait', [2160, 3840]],
+  ['portrait', 'landscape', [3840, 2160]],
+] as const)(
+  'A TV that was turned from %s to %s gets the pictures again, in its new orientation',
+  async (before, after, size) => {
+    const { sync, home, host, remoteImages } = await start()
+    await host.settings.updatePicturePreferences({})
+    const turn = (orientation: 'landscape' | 'portrait') => {
+      home.tvs[0]!.behaviour.hangs = orientation
+      return host.pool.updateOrientations([firstKey])
+    }
+    const [plain, other] = remoteImages as [Artwork, Artwork]
+    const cropPct = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
+    const cropped = { ...other, recipe: { recipeVersion: 1, orientationMode: 'landscape', cropPct } } as const
+    const request = { remoteImages: [plain, cropped] }
+    await turn(before)
+    expect(await sync(request)).toMatchObject({ uploadedCount: 4 })
+    await turn(after)
+    expect(await sync(request)).toMatchObject({ uploadedCount: 4 })
+    const sizes = home.tvs[0]!.gallery.pieces.slice(-4).map(({ width, height }) => [width, height])
+    expect(sizes).toEqual(Array(4).fill(size))
+    expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 4 })
+    await turn(before)
+    expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 4 })
+  },
+)
 
 test('Photos that an AI app has added arrive in the size of the panel, in a format that TVs can show, and once', async () => {
   const { sync, ask, home, desktop, litter } = await start()

@@ -40,13 +40,9 @@ export function hasWrongOrientationAndCanBeRemade(
   piece: TvArtItem,
   orientation: OrientationMode,
 ): boolean {
-  const isMadeToFit =
-    item.kind === 'file'
-      ? Boolean(item.needsNewFile)
-      : isCollageRecipe(item.sourceImage.recipe) ||
-        !withoutUnfittingFraming(item.sourceImage, orientation).recipe
+  const mustStay = item.kind === 'file' && (item.missingFile || isFramed(item, orientation))
   const panel = orientation === 'portrait' ? { width: 9, height: 16 } : { width: 16, height: 9 }
-  return isMadeToFit && hasOtherOrientation(piece, panel)
+  return !mustStay && hasOtherOrientation(piece, panel)
 }
 
 /**
