@@ -124,7 +124,7 @@ it('a picture is added to a collection only once', async () => {
   expect(kept()).toBe(1)
 })
 
-it('pictures from several sources can be selected, and added to a collection together', async () => {
+it('pictures from several sources can be added to a collection together, and a new selection replaces them', async () => {
   const { page } = orvella
   await search('hills')
   await tile(0).locator('[data-id]').click()
@@ -136,4 +136,13 @@ it('pictures from several sources can be selected, and added to a collection tog
   await page.getByRole('menuitem', { name: 'Add to Collection' }).click()
   await press(/By the Door/)
   await says('2 images added to collection')
+
+  await tile(0).locator('[data-id]').click()
+  await page.getByRole('tab', { name: 'Smithsonian' }).click()
+  const { x, y } = (await tile(0).boundingBox())!
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + 60, y + 60, { steps: 5 })
+  await page.mouse.up()
+  await says('1 Selected')
 })

@@ -11,13 +11,10 @@ interface DragSelection {
   frame: RefObject<HTMLElement | null>
   /** Returns the keys of all tiles in an area of the grid, including tiles that aren't rendered. */
   keysInArea(area: Box): string[]
-  /**
-   * Returns the keys of the selected tiles. Called when a drag begins: with Shift, these tiles stay selected; without
-   * Shift, they are deselected.
-   */
+  /** Returns the keys of the selected tiles. They stay selected during a drag with Shift. */
   selectedKeys(): string[]
   change(added: string[], removed: string[]): void
-  /** Called when a drag without Shift ends and has touched no tile. */
+  /** Called when a drag without Shift begins. */
   clearSelection(): void
   /** If true, and the view has scrolled during a drag, tiles stay selected even if the rectangle leaves them. */
   keepsAfterScroll?: boolean
@@ -53,8 +50,8 @@ export function useSelectByDragging(options: DragSelection): void {
       if (event.target instanceof Node && grid.contains(event.target)) drag = new Drag(event, grid, current)
     }
     const onMove = (event: PointerEvent) => drag?.moveTo(event)
-    const onEnd = (event: PointerEvent) => {
-      if (drag?.end(event)) ignoreNextClick()
+    const onEnd = () => {
+      if (drag?.end()) ignoreNextClick()
       drag = null
     }
 
@@ -103,7 +100,7 @@ class Drag {
     const way = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY)
     if (this.scrolling === undefined) {
       if (way < dragThresholdPx) return
-      if (!this.begun.shiftKey) this.options.current.change([], this.options.current.selectedKeys())
+      if (!this.begun.shiftKey) this.options.current.clearSelection()
       this.scrolling = window.setInterval(() => this.scroll(), scrollEveryMs)
     }
     this.pointer = event
@@ -111,12 +108,8 @@ class Drag {
   }
 
   /** Ends the drag. Returns false if the pointer has hardly moved, because this was a click. */
-  end(event: PointerEvent): boolean {
+  end(): boolean {
     if (this.scrolling === undefined) return false
-    const { keysInArea, clearSelection } = this.options.current
-    const { x, y } = this.inGrid(event)
-    const endsOnTile = keysInArea({ left: x, top: y, right: x, bottom: y }).length > 0
-    if (!endsOnTile && this.touched.length === 0 && !this.begun.shiftKey) clearSelection()
     this.stop()
     return true
   }
