@@ -105,7 +105,7 @@ function SaveButton({ id, name, hasIt }: { id: string; name: string; hasIt: bool
   const save = async () => {
     if (!isSignedIn) {
       toast.error('Sign in to save community collections')
-      return go('/auth', { state: { returnTo: `/community/${encodeURIComponent(id)}` } })
+      return go('/auth', { state: { returnTo: -1 } })
     }
     setState('saving')
     try {
