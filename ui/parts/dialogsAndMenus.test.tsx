@@ -9,6 +9,7 @@ import { Dialog } from './Dialog'
 import { HeaderActionMenu } from './HeaderActionMenu'
 import { useTakeFocusOfReplacedElement } from './hooks/useTakeFocusOfReplacedElement'
 import { ignoreStrayDoubleClicks } from '../window/ignoreStrayDoubleClicks'
+import { Segments } from './Segments'
 import { Select } from './Select'
 
 afterEach(cleanup)
@@ -50,6 +51,23 @@ test('a dialog takes the focus, keeps it when Tab is pressed, and returns it whe
   expect(document.activeElement).toBe(screen.getByText('Remove…'))
   expect(screen.getByText('Delete "Trips"?')).toBeTruthy()
   await waitForElementToBeRemoved(() => screen.queryByRole('dialog'))
+})
+
+test('Tab stays in a dialog that ends with a choice of which the first option is chosen', async () => {
+  const options = ['Off', 'On'].map((value) => ({ value, label: value }))
+  render(
+    <>
+      <Dialog isOpen title="Crop and adjust" onClose={() => {}}>
+        <Segments<string> label="Mat" value="Off" options={options} onChange={() => {}} />
+      </Dialog>
+      <button>Menu</button>
+    </>,
+  )
+  screen.getByLabelText('Close').focus()
+  for (const next of ['Off', 'Close', 'Off']) {
+    await userEvent.tab()
+    expect(document.activeElement).toBe(screen.getByLabelText(next))
+  }
 })
 
 test('Escape in an open list of options does not close the dialog around it', () => {

@@ -82,10 +82,17 @@ function controlOrItsOpener(control: Element | null): Element | null {
 }
 
 /** The visible controls in an area, in the order in which the Tab key reaches them. */
-export const focusableControlsIn = (area: HTMLElement): HTMLElement[] =>
-  [...area.querySelectorAll<HTMLElement>(reachable)].filter(
-    (control) => control.tabIndex >= 0 && (control.checkVisibility?.() ?? true),
+export function focusableControlsIn(area: HTMLElement): HTMLElement[] {
+  // Of the radio buttons with the same name, the Tab key only reaches the chosen one.
+  const chosen = [...area.querySelectorAll('[type="radio"]:checked')].map((radio) =>
+    radio.getAttribute('name'),
   )
+  const isPassedOver = (control: HTMLElement) =>
+    control.matches('[type="radio"]:not(:checked)') && chosen.includes(control.getAttribute('name'))
+  return [...area.querySelectorAll<HTMLElement>(reachable)].filter(
+    (control) => control.tabIndex >= 0 && (control.checkVisibility?.() ?? true) && !isPassedOver(control),
+  )
+}
 
 function keepInside(panel: HTMLElement, event: KeyboardEvent) {
   const controls = focusableControlsIn(panel)
