@@ -58,6 +58,19 @@ async function dragBy(element: ReturnType<typeof slot>, dx: number, dy: number) 
   await mouse.up()
 }
 
+it('after photos were uploaded and combined by keyboard, the keyboard goes on in the collage', async () => {
+  const { page } = orvella
+  const focusedTag = () => page.evaluate(() => document.activeElement?.tagName)
+  await page.getByLabel(/^Search art/).click()
+  while (!(await button('Upload Photos').evaluate((upload) => upload === document.activeElement)))
+    await page.keyboard.press('Tab')
+  await dropFiles(page, await Promise.all([40, 90].map(photo)))
+  await page.locator('button:enabled', { hasText: /^Collage/ }).press('Enter')
+  await slot(2).waitFor()
+  await eventually(async () => expect(await focusedTag()).toBe('MAIN'))
+  await button('Cancel').click()
+})
+
 it('the TV shows the same parts of the photos as the editor did', async () => {
   const { page, home } = orvella
   const fromPhone = join(pictures, 'phone.heic')

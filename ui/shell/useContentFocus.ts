@@ -8,13 +8,15 @@ const scrollKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home'
 /**
  * Lets the keys for scrolling work in the content without a click: it gets the focus when a screen opens, and when one
  * of these keys is pressed after the focused element has disappeared, such as a button of a card. If the user moves the
- * focus with the keyboard, for example through the sidebar, it stays where it is.
+ * focus with the keyboard, for example through the sidebar, it stays where it is. It doesn't stay at a button that has
+ * opened a dialog, because only a choice in that dialog can have opened the screen.
  */
 export function useContentFocus(content: RefObject<HTMLElement | null>): void {
   const { key } = useLocation()
   useEffect(() => {
     const { activeElement } = document
-    if (activeElement?.matches(':focus-visible') || activeElement?.closest('main, [role="dialog"]')) return
+    const isMovedByKeyboard = activeElement?.matches(':focus-visible:not([aria-haspopup="dialog"])')
+    if (isMovedByKeyboard || activeElement?.closest('main, [role="dialog"]')) return
     if (content.current) focusUntilClick(content.current)
   }, [key, content])
 

@@ -35,7 +35,12 @@ function Tools() {
         <GlobalSearch staysOpenWithin={searchArea} />
       </div>
       <div className={styles.actions}>
-        <Button aria-label="Upload Photos" icon={<Upload />} onClick={() => requestPhotoImport()}>
+        <Button
+          aria-label="Upload Photos"
+          aria-haspopup="dialog"
+          icon={<Upload />}
+          onClick={() => requestPhotoImport()}
+        >
           Upload
         </Button>
         {/* If the window has no menu bar, the host places its menu button over this empty element. */}
