@@ -405,27 +405,33 @@ test('Photos that an AI app has added arrive in the size of the panel, in a form
   expect(litter()).toEqual([])
 })
 
-test('A photo that was imported for an upright TV, too, is not sent to it again', async () => {
+test('An upright TV keeps the version of a photo that was imported for it, also if its collection is sent again', async () => {
   const { sync, ask, home, desktop } = await start({ hangs: 'portrait' })
   const photo = join(desktop.paths.pictures, '1.jpg')
   const sourceImage = { id: 'local-1', original: null, localPath: photo, title: 'Photo' }
-  const save = async (name: string, width: number, height: number) => {
+  const save = async (name: string, width: number, height: number, color: [number, number, number]) => {
     const imagePath = join(desktop.paths.temp, name)
-    await plainPicture(width, height, [20, 90, 20]).jpeg().toFile(imagePath)
+    await plainPicture(width, height, color).jpeg().toFile(imagePath)
     const { artifact } = (await ask('collections.saveToDownloads', {
       imagePath,
       sourceImage,
     })) as SavedDownload
     return { imagePath, artifact }
   }
-  const { artifact } = await save('landscape.jpg', 3840, 2160)
+  const { artifact } = await save('landscape.jpg', 3840, 2160, [20, 90, 20])
   await ask('collections.appendToLocal', { collectionId: 'hills', localInputs: [artifact] })
-  const upright = await save('upright.jpg', 2160, 3840)
+  const upright = await save('upright.jpg', 2160, 3840, [20, 20, 230])
   await ask('image.upload', upright.imagePath, { ip: first, deviceKey: firstKey }, sourceImage, {})
   const before = home.tvs[0]!.gallery.pieces.length
-  const result = await sync({ collectionId: 'hills', remoteImages: [] })
-  expect(result).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
-  expect(home.tvs[0]!.gallery.pieces).toHaveLength(before)
+  const request = { collectionId: 'hills', remoteImages: [] }
+  expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
+  for (const clearScope of ['collection', 'collection'] as const) {
+    expect(await sync({ ...request, clearScope })).toMatchObject({ uploadedCount: 1 })
+    const { gallery, pictures } = home.tvs[0]!
+    expect(gallery.pieces).toHaveLength(before)
+    const [, , blue] = (await sharp(await pictures.originalFile(gallery.pieces.at(-1)!)).stats()).channels
+    expect(blue!.mean).toBeGreaterThan(200)
+  }
 })
 
 test('Deleting a collection ends its sync and deletes the status', async () => {

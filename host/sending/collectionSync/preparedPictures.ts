@@ -107,11 +107,12 @@ export class PreparedPictures {
    * Reads the file's path from the library again: a sync can take an hour, and the library may have moved in the
    * meantime.
    */
-  private async currentPathOf({ missingFile, assetId }: FileSyncItem): Promise<string> {
+  private async currentPathOf({ missingFile, assetId, versionPath }: FileSyncItem): Promise<string> {
     if (missingFile) throw new Error(MISSING_PHOTO_MESSAGE)
-    const artifacts = await this.tools.library.getLocalArtifacts(this.collection.collectionId)
+    const { library } = this.tools
+    const artifacts = await library.getLocalArtifacts(this.collection.collectionId)
     const found = artifacts.find((one) => one.assetId === assetId)
     if (!found) throw new Error(MISSING_PHOTO_MESSAGE)
-    return found.localPath
+    return versionPath ? library.currentPathOrGivenPath(versionPath) : found.localPath
   }
 }

@@ -1,3 +1,5 @@
+import type { LocalArtifact } from '../../../shared/bridge/library'
+import type { OrientationMode } from '../../../shared/frameMatting'
 import type { TvKey } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import { isPortraitDimensions } from '../../images/isPortraitDimensions'
@@ -29,29 +31,37 @@ export async function withHashesOfSentFiles(
 
 /**
  * A photo can be imported in two versions, for landscape and for upright TVs, but its collection contains only one of
- * them. If the TV has the other version, uses that version's hash, so that the sync doesn't send the photo a second
- * time.
+ * them. If this one has the wrong orientation for the TV, the sync uses the other version, because the user has framed
+ * it for such a TV. If the TV has the other version already, the sync recognises it by its hash.
  */
-export async function withHashesOfOtherOrientationOnTv(
+export async function withVersionsForOrientation(
   { library, pictures }: Pick<Host, 'library' | 'pictures'>,
   items: readonly SyncItem[],
   uploads: TvUploads,
+  orientation: OrientationMode,
 ): Promise<readonly SyncItem[]> {
-  const photoHashOf = (item: SyncItem) =>
-    item.kind === 'file' && !uploads[item.fileHash ?? ''] ? item.artifact.photoHash : null
-  if (!items.some(photoHashOf)) return items
-  const onTv = (await library.getArtifactsOfDownloadsCollection()).filter(({ fileHash }) => uploads[fileHash])
-  const isUpright = (path: string) =>
-    pictures.getUprightDimensions(path).then(isPortraitDimensions, () => null)
+  const downloads = await library.getArtifactsOfDownloadsCollection()
+  const isOnTv = ({ fileHash }: LocalArtifact) => Boolean(uploads[fileHash])
+  /** Null if the file can't be read. */
+  const fitsTv = ({ localPath }: LocalArtifact) =>
+    pictures.getUprightDimensions(localPath).then(
+      (size) => isPortraitDimensions(size) === (orientation === 'portrait'),
+      () => null,
+    )
   return Promise.all(
     items.map(async (item) => {
-      const photoHash = photoHashOf(item)
-      const version = photoHash && onTv.find((file) => file.photoHash === photoHash)
-      if (!version || item.kind === 'download') return item
-      const [own, other] = await Promise.all(
-        [item.artifact, version].map((file) => isUpright(file.localPath)),
-      )
-      return own !== null && other === !own ? { ...item, fileHash: version.fileHash } : item
+      if (item.kind === 'download' || !item.artifact.photoHash) return item
+      const { photoHash, fileHash } = item.artifact
+      const versions = downloads.filter((file) => file.photoHash === photoHash && file.fileHash !== fileHash)
+      if (versions.length === 0 || (await fitsTv(item.artifact)) !== false) return item
+      // The newest version comes first, unless the TV has an older one already.
+      versions.reverse().sort((one, other) => Number(isOnTv(other)) - Number(isOnTv(one)))
+      for (const version of versions) {
+        if (!(await fitsTv(version))) continue
+        const hash = uploads[item.fileHash ?? ''] ? item.fileHash : version.fileHash
+        return { ...item, fileHash: hash, needsNewFile: false, versionPath: version.localPath }
+      }
+      return item
     }),
   )
 }

@@ -30,6 +30,8 @@ export interface FileSyncItem extends SyncItemBase {
   accountRow: Artwork | null
   /** True if the TV's panel can't show the file as it is, so that a new file must be made. Otherwise missing. */
   needsNewFile?: boolean
+  /** The path of another version of the photo, which is sent instead because it fits the TV's orientation. */
+  versionPath?: string
 }
 
 /** A picture of the collection that has no library file. It is downloaded during the sync. */

@@ -6,7 +6,7 @@ import type { Host } from '../../host'
 import { isStillListed } from '../duplicateFinder'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'
 import type { RunningSync } from './runningSync'
-import { withHashesOfSentFiles, withHashesOfOtherOrientationOnTv } from './sentFiles'
+import { withHashesOfSentFiles, withVersionsForOrientation } from './sentFiles'
 import { loadSyncItems, type SyncItem } from './syncItems'
 import { withUnfittingFilesMarked } from './syncOrientation'
 
@@ -57,7 +57,7 @@ export async function readSyncSituation(
   await host.uploadLedger.removeByContentIds(tv, lastSync?.toClear?.uncertain ?? [])
   const uploads = await host.uploadLedger.getEntries(tv)
   const recognised = await withHashesOfSentFiles(host.sentArt, tvKey, fitting, uploads)
-  const items = await withHashesOfOtherOrientationOnTv(host, recognised, uploads)
+  const items = await withVersionsForOrientation(host, recognised, uploads, orientation)
   return { collectionId, orientation, items, listed, uploads, lastSync }
 }
 
