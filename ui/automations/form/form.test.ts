@@ -304,8 +304,15 @@ test('without the account, an edit keeps the collections that couldn’t be load
   expect(whyActionIsIncomplete(steps, 0, offline.collections, { isIncomplete: true })).toBeNull()
 })
 
+const photo = { assetId: 'x', localPath: '/x' }
+
+test('an automation can be edited although its photo was removed from the collection', () => {
+  const chosen = step('display-specific-artwork', { collectionId: '8', artwork: photo })
+  expect(whyActionIsIncomplete([chosen], 0, context(own).collections)).toBeNull()
+})
+
 test.each([
-  ['a photo whose file is gone', 'display-specific-artwork', { artwork: { assetId: 'x', localPath: '/x' } }],
+  ['a photo of a deleted collection', 'display-specific-artwork', { collectionId: '9', artwork: photo }],
   ['a scene that was deleted', 'show-scene', { sceneId: 'gone', sceneName: 'Winter' }],
   ['a collection that was deleted on another computer', 'sync-collection', { collectionId: '7' }],
 ] as const)('the wizard asks for another choice instead of %s', (_, type, settings) => {

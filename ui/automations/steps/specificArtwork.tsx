@@ -48,17 +48,12 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
       : !getArtworkStableId(artwork)
         ? 'Choose the artwork to display'
         : null,
-  unavailable(settings, { collections, isIncomplete }) {
-    const { collectionId, artwork } = settings
-    const collection = collections.get(collectionId)
-    if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
-    // A catalogue picture can be downloaded again after it was removed from its collection. The file of a removed photo
-    // is gone, so the user must choose another picture.
-    const isFile = Boolean(artwork?.localPath || artwork?.assetId)
-    return isFile && !findCurrent(artwork!, collection)
-      ? 'The file of that artwork is gone. Choose another one.'
-      : null
-  },
+  // The artwork itself may be missing from its collection: a catalogue picture can be downloaded again, and the file of
+  // a removed photo stays as long as an automation shows it.
+  unavailable: ({ collectionId }, { collections, isIncomplete }) =>
+    collectionId && !collections.has(collectionId) && !isIncomplete
+      ? 'That collection is not available yet'
+      : null,
   spreads: () => ['split', 'same'],
   picture: ({ artwork, collectionId }, collections) =>
     artwork && (findCurrent(artwork, collections.get(String(collectionId))) ?? artworkFromRecord(artwork)),
