@@ -4,8 +4,11 @@ import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { becomeOnlyCopyAndGetKey, parseLaunchMessage } from './singleInstance'
+
+const windows = vi.hoisted(() => ({ letWindowComeToFront: vi.fn() }))
+vi.mock('./windowsFunctions', () => windows)
 
 const servers: Server[] = []
 afterEach(() => servers.splice(0).forEach((server) => server.close()))
@@ -129,6 +132,21 @@ describe('becomeOnlyCopyAndGetKey', () => {
       JSON.stringify({ port, pid: process.pid, key: 'old', ...details }),
     )
     expect((await becomeOnlyCopyAndGetKey(folder, [], listener(), 300)) !== null).toBe(isOnly)
+  })
+
+  it('lets the running copy bring its window to the front on Windows, before that copy tries it', async () => {
+    const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+    onTestFinished(() => system.mockRestore())
+    const folder = newFolder()
+    let key = ''
+    let couldComeToFront = false
+    const answer = (message: string) => {
+      if (message.includes('argv')) couldComeToFront = windows.letWindowComeToFront.mock.calls.length > 0
+      return answerLaunch(message, key)
+    }
+    key = (await becomeOnlyCopyAndGetKey(folder, [], listener(answer)))!
+    expect(await becomeOnlyCopyAndGetKey(folder, [], listener())).toBeNull()
+    expect(couldComeToFront).toBe(true)
   })
 
   it('names the folder if it can’t write there', async () => {

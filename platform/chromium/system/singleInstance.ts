@@ -146,7 +146,20 @@ async function contact(running: Running, argv: string[]): Promise<Answer> {
   }
   const challenge = randomBytes(24).toString('base64url')
   const proof = await call(port, { challenge })
-  return proof?.text === proofOf(key, challenge) ? call(port, { key, argv }) : proof && {}
+  if (proof?.text !== proofOf(key, challenge)) return proof && {}
+  if (process.platform === 'win32') await letRunningCopyComeToFront()
+  return call(port, { key, argv })
+}
+
+/** Windows only lets the program that the user has just started pass on this right, and that is this copy. */
+async function letRunningCopyComeToFront(): Promise<void> {
+  try {
+    // Only Windows has the package that this module loads.
+    const { letWindowComeToFront } = await import('./windowsFunctions')
+    letWindowComeToFront()
+  } catch (error) {
+    console.warn("[Desktop] Orvella's window may stay behind others:", error)
+  }
 }
 
 const proofOf = (key: string, challenge: string) =>

@@ -1,6 +1,13 @@
 import { readSync, writeSync } from 'node:fs'
 import type { DrawnItem } from '../overlay/messages'
-import { iconDataSize, OpenProcess, Shell_NotifyIconW, toWindowProcedure, user32 } from './windowsFunctions'
+import {
+  iconDataSize,
+  letWindowComeToFront,
+  OpenProcess,
+  Shell_NotifyIconW,
+  toWindowProcedure,
+  user32,
+} from '../../system/windowsFunctions'
 import { withoutControlCharacters } from './withoutControlCharacters'
 
 // The program that shows the tray icon on Windows. `WindowsTrayIcon` starts it. When the user clicks on the icon, it
@@ -32,7 +39,6 @@ const MWMO_INPUTAVAILABLE = 4
 const WAIT_MESSAGE = 1
 const WAIT_TIMEOUT = 258
 const INFINITE = 0xffffffff
-const ASFW_ANY = 0xffffffff
 
 const TRY_AGAIN_MS = 10_000
 
@@ -118,8 +124,7 @@ function openMenu({ x, y }: { x: number; y: number }): void {
   // Without another message, Windows may close the next menu at once.
   user32.PostMessageW(window, WM_NULL, 0, 0)
   user32.DestroyMenu(menu)
-  // Lets Orvella bring its window to the front.
-  user32.AllowSetForegroundWindow(ASFW_ANY)
+  letWindowComeToFront()
   if (id > 0) writeSync(1, `${keys[id - 1]}\n`)
 }
 

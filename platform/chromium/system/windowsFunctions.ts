@@ -74,3 +74,12 @@ export const user32 = load('user32.dll', {
   SetWindowLongPtrW: 'intptr (void *window, int index, void *value)',
   TrackPopupMenuEx: 'int (void *menu, uint flags, int x, int y, void *window, void *options)',
 })
+
+const ASFW_ANY = 0xffffffff
+
+/**
+ * Lets Orvella bring its window to the front. Windows only allows this if the user has just used Orvella or a program
+ * that calls this function. Otherwise, the window would stay behind others, and only its button in the taskbar would
+ * flash.
+ */
+export const letWindowComeToFront = () => user32.AllowSetForegroundWindow(ASFW_ANY)
