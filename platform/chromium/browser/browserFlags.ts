@@ -35,7 +35,8 @@ const QUIET = [
   '--hide-crash-restore-bubble',
   // Hides a warning about unsupported flags, such as `--host-resolver-rules` and `--no-sandbox`, at each start.
   '--test-type',
-  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup',
+  // Edge would otherwise ask some users to sign in to it first (`msForceBrowserSignIn`).
+  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup,msForceBrowserSignIn',
 ]
 
 // Browsers send some requests to their makers that no flag can turn off. So Orvella blocks the servers that get them.
@@ -59,6 +60,11 @@ const NO_THROTTLING = [
   '--disable-renderer-backgrounding',
 ]
 
+// Without these flags, browsers on Windows restart themselves if Orvella runs with administrator rights, and Edge also if
+// Windows runs it in a compatibility mode. The new process would have no pipe to Orvella. Programs that are started by a
+// double-click, and all programs that they start, can be in such a mode although nobody has chosen it.
+const WITHOUT_RESTART = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
+
 /** Without this, the screen has only 800 x 600 pixels, and windows are made as small as that. */
 const HEADLESS_SCREEN = '--screen-info={1920x1080}'
 
@@ -80,9 +86,7 @@ export function browserFlags(
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),
-    // Without this flag, the browser restarts itself if Orvella runs with administrator rights. The new process would
-    // have no pipe to Orvella.
-    ...(platform === 'win32' ? ['--do-not-de-elevate'] : []),
+    ...(platform === 'win32' ? WITHOUT_RESTART : []),
     ...(isRoot ? FOR_ROOT : []),
     `--host-resolver-rules=${loopbackOnly ? THIS_MACHINE : BLOCKED_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')}`,
     ...(devToolsPort === undefined || joins ? [] : [`--remote-debugging-port=${devToolsPort}`]),

@@ -1,5 +1,14 @@
 import { expect, it } from 'vitest'
+import { browserFlags } from './browserFlags'
 import { BrowserProcess } from './browserProcess'
+
+const events = {
+  onTabClosed: () => {},
+  onTabCrashed: () => {},
+  onLeavingRefused: () => {},
+  onOutsideAddress: () => {},
+  onExit: () => {},
+}
 
 /** A script that acts as a browser: it answers the first command, and then crashes before it has opened a window. */
 const crashingBrowser = `
@@ -11,14 +20,17 @@ const crashingBrowser = `
   })`
 
 it('the wait for a new window ends when the browser crashes', async () => {
-  const browser = await BrowserProcess.start(process.execPath, ['-e', crashingBrowser], 'http://127.0.0.1', {
-    onTabClosed: () => {},
-    onTabCrashed: () => {},
-    onLeavingRefused: () => {},
-    onOutsideAddress: () => {},
-    onExit: () => {},
-  })
+  const program = ['-e', crashingBrowser]
+  const browser = await BrowserProcess.start(process.execPath, program, 'http://127.0.0.1', events)
   await expect(browser.waitForNewTab('http://127.0.0.1/enter/1', 'http://127.0.0.1/')).rejects.toThrow(
     'The browser has ended',
   )
+})
+
+it('Edge stays connected to Orvella on Windows, even if Windows runs it in a compatibility mode', async () => {
+  // Without the flag, Edge starts itself again in the usual mode, and the first process ends.
+  const edge = `if (process.argv.includes('--edge-skip-compat-layer-relaunch')) {${crashingBrowser}}`
+  const start = { profile: '', address: '', headless: false, loopbackOnly: true }
+  const flags = browserFlags(start, { isRoot: false, platform: 'win32' })
+  await BrowserProcess.start(process.execPath, ['-e', edge, '--', ...flags], 'http://127.0.0.1', events)
 })
