@@ -19,3 +19,11 @@ test('the library of a Mac’s Photos app isn’t listed, but says how to get it
   expect(entries).toEqual([])
   expect(problem).toContain('drag them from Photos')
 })
+
+test('a memory card shows the camera’s photos, but not the folders that Windows hides on each drive', async () => {
+  const card = mkdtempSync(join(tmpdir(), 'card-'))
+  for (const name of ['DCIM', '$RECYCLE.BIN', 'System Volume Information', '.Trashes'])
+    mkdirSync(join(card, name))
+  const { entries } = await readFolder(card, { places: [], drives: [] })
+  expect(entries.map(({ name }) => name)).toEqual(['DCIM'])
+})

@@ -5,6 +5,9 @@ import type { Folder, FolderEntry } from './overlay/messages'
 
 const AT_ONCE = 64
 
+/** Names that begin with a dot, and folders that Windows hides: on each drive, and in the user's home folder. */
+const HIDDEN = /^(\.|(\$RECYCLE\.BIN|System Volume Information|AppData)$)/i
+
 /** The folders and drives that a file dialog offers, whichever folder it shows. */
 export type Shortcuts = Pick<Folder, 'places' | 'drives'>
 
@@ -12,7 +15,7 @@ export type Shortcuts = Pick<Folder, 'places' | 'drives'>
 const PHOTOS_APP_HINT =
   "These photos belong to the Photos app. Close this dialog, then drag them from Photos onto Orvella's window."
 
-/** Reads a folder for a file dialog: subfolders first, then files. Leaves out names that begin with a dot. */
+/** Reads a folder for a file dialog: subfolders first, then files. Leaves out what systems hide from their users. */
 export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Folder> {
   const folder = resolve(path)
   const view = { path: folder, trail: trailTo(folder), ...shortcuts }
@@ -56,7 +59,7 @@ export async function createFolder(parent: string, name: string): Promise<string
 }
 
 async function entriesOf(folder: string): Promise<FolderEntry[]> {
-  const found = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !name.startsWith('.'))
+  const found = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !HIDDEN.test(name))
   const entries: (FolderEntry | null)[] = []
   for (let start = 0; start < found.length; start += AT_ONCE) {
     const some = found.slice(start, start + AT_ONCE)
