@@ -35,8 +35,9 @@ const QUIET = [
   '--hide-crash-restore-bubble',
   // Hides a warning about unsupported flags, such as `--host-resolver-rules` and `--no-sandbox`, at each start.
   '--test-type',
-  // Edge would otherwise ask some users to sign in to it first (`msForceBrowserSignIn`).
-  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup,msForceBrowserSignIn',
+  // Edge would otherwise ask some users to sign in to it first (`msForceBrowserSignIn`). On Windows, a few connections
+  // could fail (`TcpPortRandomizationWin`).
+  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,TcpPortRandomizationWin,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup,msForceBrowserSignIn',
 ]
 
 // Browsers send some requests to their makers that no flag can turn off. So Orvella blocks the servers that get them.
@@ -60,9 +61,8 @@ const NO_THROTTLING = [
   '--disable-renderer-backgrounding',
 ]
 
-// Without these flags, browsers on Windows restart themselves if Orvella runs with administrator rights, and Edge also if
-// Windows runs it in a compatibility mode. The new process would have no pipe to Orvella. Programs that are started by a
-// double-click, and all programs that they start, can be in such a mode although nobody has chosen it.
+// Without these flags, browsers on Windows restart themselves if Orvella runs with administrator rights, and Edge can also
+// do so if Windows runs it in a compatibility mode. The new process would have no pipe to Orvella.
 const WITHOUT_RESTART = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 
 /** Without this, the screen has only 800 x 600 pixels, and windows are made as small as that. */
