@@ -32,7 +32,10 @@ export async function createThumbnailBase64(
   return (await withSmallJpegOutput(picture, 72).toBuffer()).toString('base64')
 }
 
-/** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `maxWidth` pixels wide. */
+/**
+ * Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `maxWidth` pixels wide. Transparent
+ * parts get the colour of mats, as on the TV.
+ */
 export async function encodeWebpCopy(
   images: SharpLoader,
   imagePath: string,

@@ -31,7 +31,7 @@ test('a search is started only once, although React mounts the screen twice', as
 })
 
 test('"Go back" shows the results of the source that the user had chosen', async () => {
-  // The tabs are already shown while the sources are searching.
+  // The searches never end. This test needs only the tabs, which are shown before there are results.
   for (const source of searchedTogether)
     vi.spyOn(sourceSearches[source], 'ask').mockReturnValue(new Promise(() => {}))
   let navigate!: ReturnType<typeof useNavigate>
