@@ -72,6 +72,22 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
         remoteImages,
         ...request,
       }) as Promise<TvSyncStatus>,
+    /** Hangs the first TV in this orientation. */
+    turn: async (orientation: 'landscape' | 'portrait') => {
+      // Without stored picture settings, the TV's first orientation counts as the user's choice.
+      await host.settings.updatePicturePreferences({})
+      home.tvs[0]!.behaviour.hangs = orientation
+      await host.pool.updateOrientations([firstKey])
+    },
+    /** Saves a file of this size for the photo `1.jpg`, as an import does. */
+    importVersion: async (width: number, height: number, color: [number, number, number], framing = {}) => {
+      const imagePath = join(desktop.paths.temp, `${width}.jpg`)
+      await plainPicture(width, height, color).jpeg().toFile(imagePath)
+      const localPath = join(desktop.paths.pictures, '1.jpg')
+      const sourceImage = { id: 'local-1', original: null, localPath, title: 'Photo', ...framing }
+      const saved = await ask('collections.saveToDownloads', { imagePath, sourceImage })
+      return { imagePath, sourceImage, artifact: (saved as SavedDownload).artifact }
+    },
     sent: () => home.tvs.map(({ gallery }) => gallery.pieces.filter(({ work }) => !work).length),
     litter: () => readdirSync(desktop.paths.temp).filter((name) => /\.(jpe?g|png)$/.test(name)),
     phases: () =>
@@ -365,12 +381,7 @@ test.each([
 ] as const)(
   'A TV that was turned from %s to %s gets the pictures again, in its new orientation',
   async (before, after, size) => {
-    const { sync, home, host, remoteImages } = await start()
-    await host.settings.updatePicturePreferences({})
-    const turn = (orientation: 'landscape' | 'portrait') => {
-      home.tvs[0]!.behaviour.hangs = orientation
-      return host.pool.updateOrientations([firstKey])
-    }
+    const { sync, home, turn, remoteImages } = await start()
     const [plain, other] = remoteImages as [Artwork, Artwork]
     const cropPct = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
     const cropped = { ...other, recipe: { recipeVersion: 1, orientationMode: 'landscape', cropPct } } as const
@@ -406,22 +417,11 @@ test('Photos that an AI app has added arrive in the size of the panel, in a form
 })
 
 test('An upright TV keeps the version of a photo that was imported for it, also if its collection is sent again', async () => {
-  const { sync, ask, home, desktop } = await start({ hangs: 'portrait' })
-  const photo = join(desktop.paths.pictures, '1.jpg')
-  const sourceImage = { id: 'local-1', original: null, localPath: photo, title: 'Photo' }
-  const save = async (name: string, width: number, height: number, color: [number, number, number]) => {
-    const imagePath = join(desktop.paths.temp, name)
-    await plainPicture(width, height, color).jpeg().toFile(imagePath)
-    const { artifact } = (await ask('collections.saveToDownloads', {
-      imagePath,
-      sourceImage,
-    })) as SavedDownload
-    return { imagePath, artifact }
-  }
-  const { artifact } = await save('landscape.jpg', 3840, 2160, [20, 90, 20])
+  const { sync, ask, home, importVersion } = await start({ hangs: 'portrait' })
+  const { artifact } = await importVersion(3840, 2160, [20, 90, 20])
   await ask('collections.appendToLocal', { collectionId: 'hills', localInputs: [artifact] })
-  const upright = await save('upright.jpg', 2160, 3840, [20, 20, 230])
-  await ask('image.upload', upright.imagePath, { ip: first, deviceKey: firstKey }, sourceImage, {})
+  const { imagePath, sourceImage } = await importVersion(2160, 3840, [20, 20, 230])
+  await ask('image.upload', imagePath, { ip: first, deviceKey: firstKey }, sourceImage, {})
   const before = home.tvs[0]!.gallery.pieces.length
   const request = { collectionId: 'hills', remoteImages: [] }
   expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
@@ -432,6 +432,27 @@ test('An upright TV keeps the version of a photo that was imported for it, also 
     const [, , blue] = (await sharp(await pictures.originalFile(gallery.pieces.at(-1)!)).stats()).channels
     expect(blue!.mean).toBeGreaterThan(200)
   }
+})
+
+test('A TV that was turned gets the version of a cropped photo that was imported for its new orientation', async () => {
+  const { sync, ask, home, turn, importVersion } = await start()
+  const cropPct = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
+  const cropFor = (orientationMode: 'landscape' | 'portrait') => ({
+    processingMode: 'crop',
+    recipe: { recipeVersion: 1, orientationMode, cropPct },
+  })
+  const { artifact } = await importVersion(3840, 2160, [20, 90, 20], cropFor('landscape'))
+  await ask('collections.appendToLocal', { collectionId: 'hills', localInputs: [artifact] })
+  const upright = await importVersion(2160, 3840, [20, 20, 230], cropFor('portrait'))
+  const request = { collectionId: 'hills', remoteImages: [] }
+  expect(await sync(request)).toMatchObject({ uploadedCount: 1 })
+  await turn('portrait')
+  expect(await sync(request)).toMatchObject({ uploadedCount: 1 })
+  const { gallery, pictures } = home.tvs[0]!
+  expect(await pictures.originalFile(gallery.pieces.at(-1)!)).toEqual(
+    readFileSync(upright.artifact.localPath),
+  )
+  expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
 })
 
 test('Deleting a collection ends its sync and deletes the status', async () => {

@@ -33,14 +33,16 @@ export async function withUnfittingFilesMarked(
 }
 
 /**
- * True if the TV was turned after it had got this picture, and the picture can be made again for the new orientation.
+ * True if the TV was turned after it had got this picture, and the library has a version for the new orientation, or one
+ * can be made.
  */
 export function hasWrongOrientationAndCanBeRemade(
   item: SyncItem,
   piece: TvArtItem,
   orientation: OrientationMode,
 ): boolean {
-  const mustStay = item.kind === 'file' && (item.missingFile || isFramed(item, orientation))
+  const mustStay =
+    item.kind === 'file' && !item.versionPath && (item.missingFile || isFramed(item, orientation))
   const panel = orientation === 'portrait' ? { width: 9, height: 16 } : { width: 16, height: 9 }
   return !mustStay && hasOtherOrientation(piece, panel)
 }
