@@ -396,6 +396,14 @@ describe('a second launch', () => {
   it.each([
     ['moved', (app: string) => renameSync(app, `${app} elsewhere`)],
     ['replaced', (app: string) => utimesSync(join(app, 'overlay.js'), 0, 0)],
+    [
+      'on a drive that fails',
+      (app: string) => {
+        renameSync(app, `${app} elsewhere`)
+        // A link to itself gives another error than a missing folder.
+        symlinkSync(app, app)
+      },
+    ],
   ])('opens instead of a running copy whose folder was %s', async (_name, change) => {
     const app = join(mkdtempSync(join(tmpdir(), 'packaged-copy-')), 'app')
     mkdirSync(app)

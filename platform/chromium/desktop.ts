@@ -87,7 +87,7 @@ export class ChromiumDesktop implements Desktop {
   private isEnding = false
   private readonly lastWork = new Set<Promise<unknown>>()
   private stopWatching = () => {}
-  private readonly filesWrittenAt: number | undefined
+  private readonly filesWrittenAt: number | null
 
   constructor(private readonly options: ChromiumOptions) {
     const { version, isPackaged, app, userData, loopbackOnly, source } = options
@@ -229,12 +229,17 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Returns when the files of this packaged copy were written, or undefined if the user has moved or deleted them. From
-   * source code, always returns undefined, because each build replaces the files.
+   * Returns when the files of this packaged copy were written. Null if they can't be read, for example because the user
+   * has moved them or unplugged their drive. From source code, always returns null, because each build replaces the
+   * files.
    */
-  private readTimeOfFiles(): number | undefined {
-    if (this.buildKind === 'source') return undefined
-    return statSync(join(this.paths.app, 'overlay.js'), { throwIfNoEntry: false })?.mtimeMs
+  private readTimeOfFiles(): number | null {
+    if (this.buildKind === 'source') return null
+    try {
+      return statSync(join(this.paths.app, 'overlay.js')).mtimeMs
+    } catch {
+      return null
+    }
   }
 
   quit(): void {
