@@ -307,5 +307,10 @@ it('with Save Art Locally off, a photo for a collection is saved only there', as
 it('sending and saving photos leaves no files in the temporary folder', async () => {
   const { temp } = orvella.desktop.paths
   if (process.platform !== 'win32') expect(statSync(temp).mode & 0o77).toBe(0)
-  await eventually(() => expect(readdirSync(temp)).toEqual([]))
+  const question = orvella.page.getByText('Not now')
+  await eventually(async () => {
+    // The question whether to show the last photo on its TV needs the photo's file.
+    if (await question.count()) await question.click()
+    expect(readdirSync(temp)).toEqual([])
+  })
 })
