@@ -293,10 +293,21 @@ test.each([
 )
 
 test('on a TV that lists pictures late, their version is the date that was sent along', async () => {
-  const { send } = await pair({ kind: 'frame-2022', listAfterMs: 500 })
+  const { send } = await pair({ kind: 'frame-2022', listAfterMs: 500 }, { uploadLook: 100 })
   for (let i = 0; i < 3; i++) {
     const { image_date, version } = await send((await pictureFile()).path)
     expect(version).toBe(image_date)
+  }
+})
+
+test('on a TV that lists pictures late and under dates of its own, no version is the date that was sent along', async () => {
+  const { tv, send } = await pair(
+    { kind: 'frame-2022', dates: 'own clock', listAfterMs: 300 },
+    { uploadLook: 1000 },
+  )
+  for (let i = 0; i < 3; i++) {
+    const { content_id, version } = await send((await pictureFile()).path)
+    expect([tv.gallery.find(content_id)!.imageDate, null]).toContain(version)
   }
 })
 

@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Lan } from '../../../platform/lan'
 import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvRecord } from '../../../shared/bridge/tv'
@@ -170,18 +171,24 @@ export class ImageTransferService {
 
   /**
    * Returns the result of a confirmed upload. If Orvella doesn't know yet whether the TV keeps the dates that are sent
-   * along, this reads the TV's list to find out. The result's `version` is the date under which the TV lists the
-   * picture.
+   * along, this reads the TV's list to find out, and once more after a pause if the TV doesn't list the picture yet. The
+   * result's `version` is the date under which the TV lists the picture.
    */
   private async resultOf(
     sent: SentPicture,
     { contentId, categoryId, isCertain, listedDate }: Confirmation,
     connection: UploadConnection,
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
-    const listed =
+    const findUnlessKnown = async () =>
       this.dates.tvListsSentDates(sent.tvKey) === null
-        ? await this.dates.tryToFindPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
+        ? this.dates.tryToFindPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
         : null
+    let listed = await findUnlessKnown()
+    const isNotListedYet = this.dates.tvListsSentDates(sent.tvKey) === null && isCertain && sent.date !== null
+    if (isNotListedYet) {
+      await pause(this.limits.uploadLook)
+      listed = await findUnlessKnown()
+    }
     const id = listed?.content_id ?? contentId
     const areListed = this.dates.tvListsSentDates(sent.tvKey)
     // Whether the TV lists the picture under the date that Orvella has sent. If the TV doesn't list the picture yet, it
