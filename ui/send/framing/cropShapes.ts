@@ -171,7 +171,7 @@ export function inferShapeFromCrop(
   }
 }
 
-const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
+export const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
   xPct < 0.002 && yPct < 0.002 && widthPct > 0.998 && heightPct > 0.998
 
 /**

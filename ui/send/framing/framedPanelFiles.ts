@@ -9,14 +9,22 @@ import {
   resolveAdjustment,
 } from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
-import { attachArtworkRecipe, editableRecipeOf, fileAsPartOfOriginal } from './pictureRecipes'
+import {
+  attachArtworkRecipe,
+  editableRecipeOf,
+  fileAsPartOfOriginal,
+  pictureAreaInFramedFile,
+} from './pictureRecipes'
 import { savePictureToTempFile } from './savePictureToTempFile'
 import { initialCropChoices } from './crop/cropChoices'
 
 export interface PanelFile {
   /** The path of a temp file in the size of the TV's panel. */
   filePath: string
-  /** The artwork's record, with the recipe from which this file can be rendered again. */
+  /**
+   * The artwork's record, with the recipe from which this file can be rendered again. Its `pictureArea` is that of this
+   * file.
+   */
   artwork: Artwork
   /**
    * The mat that was drawn around the picture in this file. Null if there is none. A collage's own mat doesn't count,
@@ -50,7 +58,7 @@ export async function makeAdjustedPanelFile(
   const cropSelection = cropPct && cropWithin(fileAsPartOfOriginal(image), cropPct)
   const artwork = attachArtworkRecipe(original, { ...framing, cropSelection })
   const hasDefaultFraming = !image.localPath && isUnchangedFill(adjustment)
-  return { filePath: path, mat, artwork: withDefaultFraming(artwork, hasDefaultFraming) }
+  return { filePath: path, mat, artwork: recordOf(artwork, hasDefaultFraming) }
 }
 
 /**
@@ -64,7 +72,7 @@ export async function makeAutoFramedPanelFile(
   orientationMode: Orientation,
 ): Promise<PanelFile> {
   const { choices, needsSavedMat } = initialCropChoices({ image, orientationMode }, null)
-  const matSettings = needsSavedMat ? await readInitialMat(orientationMode, image) : choices.matSettings
+  const matSettings = needsSavedMat ? await readInitialMat(orientationMode) : choices.matSettings
   const earlier = earlierCropFor(orientationMode, image)
   const file = await savePictureToTempFile(image)
   if (matSettings.enabled || earlier) {
@@ -74,11 +82,11 @@ export async function makeAutoFramedPanelFile(
       ...earlier,
     })
     const { path } = await frame(file, artwork, { orientationMode })
-    return { filePath: path, mat: matSettings.enabled ? matSettings : null, artwork }
+    return { filePath: path, mat: matSettings.enabled ? matSettings : null, artwork: recordOf(artwork) }
   }
   const { path, cropPct } = await frame(file, null, { orientationMode, isCentred: true })
   const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
-  return { filePath: path, mat: null, artwork: withDefaultFraming(artwork, true) }
+  return { filePath: path, mat: null, artwork: recordOf(artwork, true) }
 }
 
 /**
@@ -112,5 +120,8 @@ const frame = (
 ): Promise<FramedFile> =>
   hostBridge.image.frameForPanel(tempFile, (framed?.recipe as ArtworkRecipe | null) ?? null, options)
 
-const withDefaultFraming = (artwork: Artwork, defaultFraming: boolean): Artwork =>
-  artwork.recipe ? { ...artwork, defaultFraming } : artwork
+const recordOf = (artwork: Artwork, defaultFraming?: boolean): Artwork => ({
+  ...artwork,
+  pictureArea: pictureAreaInFramedFile(artwork),
+  ...(artwork.recipe && defaultFraming !== undefined && { defaultFraming }),
+})

@@ -386,6 +386,24 @@ test('the record of a picture that is saved in a mat says where the picture lies
   expect((pictureArea!.widthPct * 3840) / (pictureArea!.heightPct * 2160)).toBeCloseTo(1)
 })
 
+test.each([
+  ['with other pictures', 'fitted'],
+  ['by itself', 'automatic'],
+  ['from the crop dialog without a change', fitToAdjustment('fill')],
+] as const)(
+  'art that was saved in a mat keeps this mat and its place if it is saved %s',
+  async (_, framing) => {
+    const host = installHost({ image: { getDimensions: () => ({ width: 3840, height: 2160 }) } })
+    const [image] = works(1)
+    const recipe = { recipeVersion: 1, mat: { enabled: true } } as ArtworkRecipe
+    const pictureArea = { xPct: 0.2, yPct: 0.1, widthPct: 0.6, heightPct: 0.8 }
+    const file = { ...image!, assetId: 'a', localPath: '/library/1.jpg', recipe, pictureArea }
+    const { savedImages } = (await deliver({ pictures: [{ image: file, framing }], tv: null }))!
+    expect(savedImages).toMatchObject([{ recipe, pictureArea }])
+    expect(host.callsTo('image.frameForPanel')).toEqual([])
+  },
+)
+
 test('the recipe of art that is framed again from its library file fits the original, which other computers have', async () => {
   installHost()
   const [image] = works(1)

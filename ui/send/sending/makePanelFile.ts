@@ -4,7 +4,8 @@ import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
-import type { ImageAdjustment } from '../framing/adjustment'
+import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
+import { FULL_CROP, coversPicture } from '../framing/cropShapes'
 import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type PanelFile } from '../framing/framedPanelFiles'
 import { editableRecipeOf } from '../framing/pictureRecipes'
 import { savePictureToTempFile } from '../framing/savePictureToTempFile'
@@ -26,20 +27,29 @@ type OnStep = (step: 'build' | 'fit') => void
 /** Makes the file for a TV's panel. The caller must delete this file. `onStep` is called when the next step begins. */
 export async function makePanelFile(
   image: Artwork,
-  framing: PictureFraming,
+  chosen: PictureFraming,
   orientation: Orientation,
   onStep: OnStep,
 ): Promise<PanelFile> {
+  const framing = keepsSavedMat(image, chosen) ? 'fitted' : chosen
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
   if (typeof framing === 'object') return makeAdjustedPanelFile(image, framing, orientation)
   // A collage already contains its mat.
   if (editableRecipeOf(image) || (framing === 'automatic' && !isCollageRecipe(image.recipe))) {
     return makeAutoFramedPanelFile(image, orientation)
   }
-  return { filePath: await fitToScreen(image, orientation, onStep), artwork: image, mat: null }
+  return fitToScreen(image, orientation, onStep)
 }
 
-async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep: OnStep): Promise<string> {
+/** Whether the picture is a file of the library with a mat that the user hasn't changed. */
+function keepsSavedMat({ localPath, pictureArea }: Artwork, framing: PictureFraming): boolean {
+  if (!localPath || !pictureArea) return false
+  if (typeof framing !== 'object') return framing === 'automatic'
+  return !resolveAdjustment(framing).framed && coversPicture(framing.cropPct ?? FULL_CROP)
+}
+
+async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep: OnStep): Promise<PanelFile> {
+  const asFile = (filePath: string, artwork = image) => ({ filePath, artwork, mat: null })
   const isCollage = isCollageRecipe(image.recipe)
   if (!image.localPath && isCollage) onStep('build')
   const file = await savePictureToTempFile(image)
@@ -47,19 +57,21 @@ async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep:
   const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
   if (isCollage && hasOtherOrientation) {
     onStep('build')
-    return hostBridge.image.rearrangeCollage(file, image, orientationMode)
+    return asFile(await hostBridge.image.rearrangeCollage(file, image, orientationMode))
   }
   const mustStay = containsMat(image) && !image.pictureArea
   // A collage, or a library file that already has the size of the panel, is sent unchanged. If its bytes changed, the
   // host wouldn't recognise that the TV already has the file, for example from a sync.
-  if (size && isFinished(file, size) && (!hasOtherOrientation || mustStay)) return file
+  if (size && isFinished(file, size) && (!hasOtherOrientation || mustStay)) return asFile(file)
 
   const uncropped = hasOtherOrientation && !mustStay && !isCollage ? await fetchFromCatalogue(image) : null
   if (uncropped) void deleteTempPictureOnceHidden(file)
   onStep('fit')
   const pictureArea = hasOtherOrientation && !uncropped ? image.pictureArea : null
-  return (await hostBridge.image.frameForPanel(uncropped ?? file, null, { orientationMode, pictureArea }))
-    .path
+  const options = { orientationMode, pictureArea }
+  const { path } = await hostBridge.image.frameForPanel(uncropped ?? file, null, options)
+  const isMatLeftOut = hasOtherOrientation && image.pictureArea
+  return asFile(path, isMatLeftOut ? { ...image, pictureArea: null, processingMode: 'crop' } : image)
 }
 
 const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)

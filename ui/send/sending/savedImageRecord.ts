@@ -1,7 +1,6 @@
 import type { Artwork, RemoteEntry } from '../../../shared/artwork'
 import { hasOnlineOriginal, titleOrUsernameToStore } from '../../../shared/artwork/artworkReaders'
 import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
-import { pictureAreaInFramedFile } from '../framing/pictureRecipes'
 import { fileNameOf } from '../importing/stagedFiles'
 
 /**
@@ -23,7 +22,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     original,
     localPath: savedPath,
     processingMode: isOnlyFitted ? null : (item.processingMode ?? 'crop'),
-    pictureArea: pictureAreaInFramedFile(item),
+    pictureArea: item.pictureArea ?? null,
     variantKey,
     recipe,
     trackAsDistinctVariant,
