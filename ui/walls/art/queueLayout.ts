@@ -8,6 +8,8 @@ const QUEUE_GAP_PX = 10
 const QUEUE_THUMB_GAP_PX = 6
 /** The space above a TV for its name. */
 const NAME_SPACE_PX = 28
+/** The bezels of neighbours touch, and rounded positions can make them overlap by this much. */
+const TOUCHING_PX = 1
 /** The distance from the edge of a TV's screen to thumbnails that are drawn inside that screen. */
 const INSET_PX = 8
 
@@ -61,8 +63,8 @@ export function queueLayout(
     if (other.tvKey === panel.tvKey) return false
     const box = outer(other)
     return (
-      box.left < own.right &&
-      box.right > own.left &&
+      box.left < own.right - TOUCHING_PX &&
+      box.right > own.left + TOUCHING_PX &&
       box.top - NAME_SPACE_PX < top + below.height &&
       box.bottom > top
     )

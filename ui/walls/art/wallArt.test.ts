@@ -198,6 +198,8 @@ test('the next pictures of a TV are drawn below it, unless another TV hangs ther
   const below = { ...above, tvKey: 'below', y: 86 }
   const free = { isInside: false, thumbnail: { width: 71, height: 40 }, hasLabel: true }
   expect(queueLayout(above, panels, 2, 2)).toMatchObject(free)
+  const tallNeighbour = { ...panels[1]!, x: 148.8 }
+  expect(queueLayout(above, [above, tallNeighbour], 2, 2)).toMatchObject(free)
   expect(queueLayout(above, [above, below], 2, 3)).toMatchObject({ ...free, isInside: true })
   expect(queueLayout(above, [above, below], 2, 0.5)).toMatchObject({
     thumbnail: { width: 32, height: 18 },
