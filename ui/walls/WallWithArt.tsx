@@ -126,7 +126,7 @@ export function WallWithArt(props: WallWithArtProps) {
                   box={boxes.find((box) => box.tvKey === tvKey)}
                   isPreview={isEach && !isCropTarget && !payload && hovered?.tvKey === tvKey}
                   isCropTarget={isCropTarget}
-                  isFaded={cropTarget !== null && !isCropTarget}
+                  isFaded={cropTarget !== null && !isCropTarget && !payload}
                   status={statuses[tvKey]}
                   hint={
                     target?.tvKey === tvKey && target.place === 'tv' ? dropHint(art, tvKey, payload) : null

@@ -41,11 +41,16 @@ export function withoutQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
   }
 }
 
-/** Also changes the arrangement to "one", so that the tray's only picture isn't sent to all TVs any more. */
+/**
+ * Also changes the arrangement to "one", so that the tray's only picture isn't sent to all TVs any more. If the art of
+ * another TV is being framed, ends that, because the TV that gets the pictures would hardly be visible.
+ */
 export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const added = ids.filter((id) => !queue.includes(id))
-  return added.length > 0 ? withQueue(art, tvKey, [...queue, ...added]) : art
+  if (added.length === 0) return art
+  const selected = art.selected === tvKey ? tvKey : null
+  return { ...withQueue(art, tvKey, [...queue, ...added]), selected }
 }
 
 /** Moves a picture within a TV's queue to another index. Null moves it to the end. */

@@ -193,6 +193,13 @@ test('dragged art follows the pointer and always covers the screen', () => {
   expect(artBeingFramed({ ...art, selected: 'attic' }, panels)).toBeNull()
 })
 
+test('framing the art of a TV ends when another TV gets art, and when new pictures arrive in the tray', () => {
+  const art = { ...artOf({ hall: 'a' }), selected: 'hall' }
+  const selectedAfterDropOn = (tvKey: string) => artAfterDrop(art, tvKey, { stagedId: 'b' }, 'tv').selected
+  expect([selectedAfterDropOn('hall'), selectedAfterDropOn('attic')]).toEqual(['hall', null])
+  expect(addToTrayOrReplacePictureForAllTvs(art, [stage('e')]).selected).toBeNull()
+})
+
 test('the next pictures of a TV are drawn below it, unless another TV hangs there', () => {
   const above = panels[0]!
   const below = { ...above, tvKey: 'below', y: 86 }

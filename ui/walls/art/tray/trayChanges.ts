@@ -36,10 +36,11 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
 
 /**
  * Adds pictures to the tray. They replace a picture that all TVs would get, because only the tray's single picture can
- * span the wall.
+ * span the wall. Also deselects the TV whose art is being framed, because all other TVs are hardly visible meanwhile.
  */
 export function addToTrayOrReplacePictureForAllTvs(art: WallArt, added: readonly StagedArt[]): WallArt {
-  return pictureForAllTvs(art) ? { ...noArt, staged: added } : { ...art, staged: [...art.staged, ...added] }
+  if (pictureForAllTvs(art)) return { ...noArt, staged: added }
+  return { ...art, staged: [...art.staged, ...added], selected: null }
 }
 
 export function removeFromTrayAndQueues(art: WallArt, id: string): WallArt {
