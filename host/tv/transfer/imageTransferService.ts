@@ -35,6 +35,8 @@ export interface ImageTransferOptions {
 
 const KEPT_DIAGNOSTICS = 20
 const REPORTED_DIAGNOSTICS = 10
+/** How often the TV's list is read again if it doesn't contain a confirmed picture yet. */
+const MOST_LATE_LOOKS = 5
 
 /** Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. */
 export class ImageTransferService {
@@ -171,7 +173,7 @@ export class ImageTransferService {
 
   /**
    * Returns the result of a confirmed upload. If Orvella doesn't know yet whether the TV keeps the dates that are sent
-   * along, this reads the TV's list to find out, and once more after a pause if the TV doesn't list the picture yet. The
+   * along, this reads the TV's list to find out, and waits up to `uploadLook` if the TV doesn't list the picture yet. The
    * result's `version` is the date under which the TV lists the picture.
    */
   private async resultOf(
@@ -179,15 +181,13 @@ export class ImageTransferService {
     { contentId, categoryId, isCertain, listedDate }: Confirmation,
     connection: UploadConnection,
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
-    const findUnlessKnown = async () =>
-      this.dates.tvListsSentDates(sent.tvKey) === null
-        ? this.dates.tryToFindPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
-        : null
-    let listed = await findUnlessKnown()
-    const isNotListedYet = this.dates.tvListsSentDates(sent.tvKey) === null && isCertain && sent.date !== null
-    if (isNotListedYet) {
-      await pause(this.limits.uploadLook)
-      listed = await findUnlessKnown()
+    const isUnknown = () => this.dates.tvListsSentDates(sent.tvKey) === null
+    const find = () =>
+      this.dates.tryToFindPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
+    let listed = isUnknown() ? await find() : null
+    for (let looks = 0; looks < MOST_LATE_LOOKS && isUnknown() && isCertain && sent.date; looks++) {
+      await pause(this.limits.uploadLook / MOST_LATE_LOOKS)
+      listed = await find()
     }
     const id = listed?.content_id ?? contentId
     const areListed = this.dates.tvListsSentDates(sent.tvKey)
