@@ -309,7 +309,7 @@ export interface Desktop {
 
   /** Null if the system has no login items. */
   getLoginItem(): LoginItemSettings | null
-  setLoginItem(settings: { openAtLogin: boolean; openAsHidden: boolean }): void
+  setOpenAtLogin(openAtLogin: boolean): void
   registerUrlSchemeIfInstalled(scheme: string): boolean
 
   /** Opens an address with the system's default application. Rejects if there is none. */

@@ -102,7 +102,7 @@ export class HomeNetwork {
     this.clockWatchers.forEach((watcher) => watcher())
   }
 
-  /** Sends a new map to all clients if a device has changed its address or ports. */
+  /** Sends a new map to all clients if a device has changed its address (`SimulatedTv.changeIp`) or ports. */
   announceChanges() {
     const line = this.mapLine()
     if (line === this.lastLine) return

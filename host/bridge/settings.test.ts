@@ -15,7 +15,7 @@ test('a setting that can’t be saved causes an error, and nothing else changes'
     ask('settings.updateTvPreferences', { selectedTVs: [{ ip: '192.168.77.21' }] }),
   ).rejects.toThrow(refusal)
   await expect(ask('startup.updateSettings', { launchAtLogin: true })).rejects.toThrow(refusal)
-  expect(desktop.callsTo('setLoginItem')).toEqual([])
+  expect(desktop.callsTo('setOpenAtLogin')).toEqual([])
   expect((await settings.getSettings()).tv.selectedTVs).toEqual([])
 })
 

@@ -15,5 +15,5 @@ test('start-up settings follow the system’s login item, and accept only boolea
     launchAtLogin: true,
     startHidden: true,
   })
-  expect(desktop.callsTo('setLoginItem')).toEqual([[{ openAtLogin: true, openAsHidden: true }]])
+  expect(desktop.callsTo('setOpenAtLogin')).toEqual([[true]])
 })

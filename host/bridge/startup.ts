@@ -24,9 +24,7 @@ export const startupHandlers = ({ desktop, settings, windows }: Host): Handlers 
     }
     // The setting is saved first. If that fails, the login item isn't changed either.
     await settings.throwingIfNotSaved().updateStartupPreferences(next)
-    if (item) {
-      desktop.setLoginItem({ openAtLogin: next.launchAtLogin, openAsHidden: next.startHidden })
-    }
+    if (item) desktop.setOpenAtLogin(next.launchAtLogin)
     return next
   },
 })

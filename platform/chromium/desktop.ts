@@ -354,7 +354,7 @@ export class ChromiumDesktop implements Desktop {
     return { openAtLogin: this.loginItem.isOn, wasOpenedAtLogin: wasOpenedAtLogin() }
   }
 
-  setLoginItem({ openAtLogin }: { openAtLogin: boolean; openAsHidden: boolean }): void {
+  setOpenAtLogin(openAtLogin: boolean): void {
     this.loginItem.set(openAtLogin)
   }
 

@@ -238,8 +238,8 @@ export class ScriptedDesktop implements Desktop {
     return this.script.loginItem ?? null
   }
 
-  setLoginItem(settings: { openAtLogin: boolean; openAsHidden: boolean }): void {
-    this.note('setLoginItem', settings)
+  setOpenAtLogin(openAtLogin: boolean): void {
+    this.note('setOpenAtLogin', openAtLogin)
   }
 
   registerUrlSchemeIfInstalled(scheme: string): boolean {

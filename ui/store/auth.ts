@@ -226,9 +226,9 @@ export const createAuthState = (): Auth => ({
           actions.setUser(stored)
           userCollections.showLibrary(stored.id).catch(() => {})
         }
-        // If the server takes too long, the stored user stays signed in. Its late answer still counts: `apiClient` stores
-        // the new tokens, or reports that the session has ended. Without a stored user, only the server knows who is
-        // signed in.
+        // If the server takes too long, the stored user stays signed in. The server's late answer still counts:
+        // `apiClient` stores the new tokens, or reports that the session has ended. Without a stored user, only the
+        // server knows who is signed in, so there is no time limit.
         const unlessLate = <Answer>(answer: Promise<Answer>, assumed: Answer): Promise<Answer> => {
           const assumedLater = new Promise<Answer>((resolve) =>
             setTimeout(() => resolve(assumed), longestCheckMs),
