@@ -145,4 +145,10 @@ it('pictures from several sources can be added to a collection together, and a n
   await page.mouse.move(x + 60, y + 60, { steps: 5 })
   await page.mouse.up()
   await says('1 Selected')
+
+  await page.getByRole('tab', { name: 'Cleveland Museum' }).click()
+  await page.keyboard.press('Control+a')
+  await tile(0).locator('[aria-pressed=true]').waitFor()
+  await page.getByRole('tab', { name: 'Smithsonian' }).click()
+  await tile(0).locator('[aria-pressed=false]').waitFor()
 })

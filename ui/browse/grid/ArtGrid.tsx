@@ -119,7 +119,11 @@ export function ArtGrid(props: ArtGridProps) {
   const isSelectionOff = pickOnly || !props.onDragSelect
   useSelectAllAndClearShortcuts({
     isOff: isSelectionOff,
-    selectAll: () => props.onDragSelect?.(selectionKeys, [], images),
+    selectAll() {
+      // Pictures may be selected that this grid doesn't show, such as results of another art source.
+      onResetSelection?.()
+      props.onDragSelect?.(selectionKeys, [], images)
+    },
     clearSelection: () => onResetSelection?.(),
   })
   useSelectByDragging({
