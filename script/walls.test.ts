@@ -161,7 +161,7 @@ it('if one TV of a wall is full, the window says so, and the picture can be sent
   const before = pieces()
   await button('Send to Wall').click()
   await page.getByText("Couldn't send to Right").waitFor()
-  await page.getByText(/^Right didn't take the picture.* delete some of its art if it is full/).waitFor()
+  await page.getByText(/^If a TV is full, delete some of its art/).waitFor()
   expect(pieces()).toEqual([before[0]! + 1, before[1]! + 1, before[2]])
 
   right.behaviour.uploadFault = null

@@ -149,7 +149,7 @@ export type WallSendResult =
       tvKey: TvKey
       success: false
       error: string
-      /** Set if the TV has refused the picture. `error` then says what the user can do. */
+      /** Set if the TV has refused the picture, for example because it is full. */
       code?: 'UPLOAD_REFUSED'
     }
 

@@ -163,20 +163,19 @@ export const isSentToAllTvs = (results: readonly WallSendResult[]): boolean =>
   results.length > 0 && results.every(({ success }) => success)
 
 /**
- * Shows a message that all TVs of a wall got their pictures, or which TVs didn't. For each TV that has refused its
- * picture, another message says what the user can do, because the TV may be full.
+ * Shows a message that all TVs of a wall got their pictures, or which TVs didn't. If a TV has refused its picture,
+ * another message says what the user can do.
  */
 export function announceWallResults(
   results: readonly WallSendResult[],
   nameOf: (tvKey: TvKey) => string,
 ): void {
-  const failed = results.filter(({ success }) => !success)
+  const failed = results.filter((result) => !result.success)
   if (isSentToAllTvs(results)) toast.success(results.length === 1 ? 'Sent' : `Sent to ${results.length} TVs`)
   else if (failed.length > 0) {
     toast.error(`Couldn't send to ${failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')}`)
-    for (const result of results) {
-      if (!result.success && result.code)
-        toast.error(result.error.replace(/^The TV/, () => nameOf(result.tvKey)))
+    if (failed.some(({ code }) => code === 'UPLOAD_REFUSED')) {
+      toast.error('If a TV is full, delete some of its art, then try again.')
     }
   } else toast.error(sendFailureMessage(null, null, 'send to wall'))
 }
