@@ -58,6 +58,25 @@ test('long messages stay until slow readers have read them', async () => {
   expect(isShown(long)).toBe(false)
 })
 
+test('an error waits for a user who has left the computer with the window in front', async () => {
+  render(<Toaster />)
+  const moveMouse = () => act(() => void window.dispatchEvent(new Event('pointermove')))
+  moveMouse()
+  await pass(60_000)
+  act(() => {
+    toast.success('1 image sent')
+    toast.error("4 images couldn't be sent")
+  })
+  await pass(3_600_000)
+  expect(['1 image sent', "4 images couldn't be sent"].map(isShown)).toEqual([false, true])
+
+  moveMouse()
+  await pass(5000)
+  expect(isShown("4 images couldn't be sent")).toBe(true)
+  await pass(1500)
+  expect(isShown("4 images couldn't be sent")).toBe(false)
+})
+
 test('the next page shows unread errors once', async () => {
   render(<Toaster />)
   moveWindow('behind')

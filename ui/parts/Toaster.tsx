@@ -5,6 +5,7 @@ import { unreadMessages } from '../window/unreadMessages'
 import { Spinner } from './Spinner'
 import { joinClassNames } from './joinClassNames'
 import styles from './Toaster.module.css'
+import { useIsUserActive } from './hooks/useIsUserActive'
 import { useIsWindowFocused } from './hooks/useIsWindowFocused'
 import { readingMs } from './readingMs'
 
@@ -24,31 +25,37 @@ const LEAVING_MS = 180
 
 /**
  * Shows the messages of `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)`. A message only
- * disappears while the user can see the window, and stays longer if it has a long text. If the page ends before that,
- * the next page shows errors again, but no other messages, because they may be outdated. So use `toast.error` for
- * everything that the user must see.
+ * disappears while the user can see the window, and stays longer if it has a long text. Errors also wait for users who
+ * have left the computer, for example to look at the TV while photos are sent. If the page ends before that, the next
+ * page shows errors again, but no other messages, because they may be outdated. So use `toast.error` for everything that
+ * the user must see.
  */
 export function Toaster() {
   const { toasts } = useToasterStore({ error: { duration: ERROR_MS } })
   const isInFront = useIsWindowFocused()
+  const isUserActive = useIsUserActive()
   useEffect(() => {
     for (const text of unreadMessages.read()) toast.error(text, { id: text })
   }, [])
   return (
     <div className={styles.list}>
       {toasts.map((shown) => (
-        <ToastCard key={shown.id} shown={shown} isInFront={isInFront} />
+        <ToastCard
+          key={shown.id}
+          shown={shown}
+          isUserHere={isInFront && (isUserActive || shown.type !== 'error')}
+        />
       ))}
     </div>
   )
 }
 
-function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
+function ToastCard({ shown, isUserHere }: { shown: Toast; isUserHere: boolean }) {
   const { id, type, message, duration = ERROR_MS, createdAt, visible } = shown
   const card = useRef<HTMLDivElement>(null)
   const [isHovered, setHovered] = useState(false)
   const [wasMissed, setMissed] = useState(() => unreadMessages.read().some((text) => text === message))
-  if (!isInFront && !wasMissed) setMissed(true)
+  if (!isUserHere && !wasMissed) setMissed(true)
 
   const unreadText = wasMissed && visible && type === 'error' && typeof message === 'string' ? message : null
   useEffect(() => {
@@ -58,12 +65,12 @@ function ToastCard({ shown, isInFront }: { shown: Toast; isInFront: boolean }) {
   }, [unreadText])
 
   useEffect(() => {
-    if (!visible || !isInFront || isHovered || duration === Infinity) return
+    if (!visible || !isUserHere || isHovered || duration === Infinity) return
     const forText = readingMs(card.current?.textContent ?? '')
     const staysMs = Math.max(duration, forText, wasMissed ? AFTER_RETURN_MS : 0)
     const timer = setTimeout(() => toast.dismiss(id), staysMs)
     return () => clearTimeout(timer)
-  }, [id, duration, createdAt, visible, isHovered, isInFront, wasMissed])
+  }, [id, duration, createdAt, visible, isHovered, isUserHere, wasMissed])
 
   useEffect(() => {
     if (visible) return

@@ -1,0 +1,27 @@
+import { useSyncExternalStore } from 'react'
+
+/** Users may read or watch for this long without touching the mouse or the keyboard. */
+const INACTIVE_AFTER_MS = 30_000
+
+let lastInputAt = Date.now()
+
+/**
+ * Whether the user has used the mouse or the keyboard in the last half minute. If not, they may have left the computer
+ * while this window has the focus. A component that renders for another reason gets the current value, but only an
+ * input makes it render again.
+ */
+export const useIsUserActive = () => useSyncExternalStore(listen, isActive)
+
+const isActive = () => Date.now() - lastInputAt < INACTIVE_AFTER_MS
+
+function listen(onChange: () => void): () => void {
+  const listening = new AbortController()
+  const options = { signal: listening.signal, capture: true, passive: true }
+  const noteInput = () => {
+    lastInputAt = Date.now()
+    onChange()
+  }
+  for (const name of ['pointermove', 'pointerdown', 'wheel', 'keydown', 'focus'])
+    window.addEventListener(name, noteInput, options)
+  return () => listening.abort()
+}
