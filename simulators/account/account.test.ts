@@ -129,6 +129,18 @@ describe('the simulated account server', () => {
     expect((await ask('GET', '/api/met/search?q=nothing')).json.images).toEqual([])
   })
 
+  it('fills each featured collection with other pictures', async () => {
+    await start()
+    const { collections } = (await ask('GET', '/api/collections/featured')).json
+    const contents = await Promise.all(
+      collections.map(async ({ id }: { id: string }) => {
+        const { images } = (await ask('GET', `/api/collections/${id}/images`)).json
+        return images.map((image: { id: string }) => image.id).join()
+      }),
+    )
+    expect(new Set(contents).size).toBe(collections.length)
+  })
+
   it('redirects every picture request to the art server, whatever host the address names', async () => {
     const art = await startArtServer()
     await start({ art })

@@ -36,7 +36,7 @@ const featured: Featured[] = [
     type: 'movement',
     emoji: '🟥',
     color: '#8C2F24',
-    words: ['minimal'],
+    words: ['color'],
   },
   {
     id: 'bauhaus-and-after',
@@ -79,7 +79,14 @@ const featured: Featured[] = [
     color: '#3A2F5B',
     words: ['moon', 'evening'],
   },
-  { id: 'autumn', name: 'Autumn', type: 'season', emoji: '🍂', color: '#B5651D', words: ['autumn'] },
+  {
+    id: 'autumn',
+    name: 'Autumn',
+    type: 'season',
+    emoji: '🍂',
+    color: '#B5651D',
+    words: ['autumn', 'evening'],
+  },
   {
     id: 'first-flowers',
     name: 'First Flowers',
