@@ -102,7 +102,7 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
   const there = bedroom!.gallery.pieces.length
   expect(await call('connect_tv', { tv_name: 'bedroom' })).toMatchObject({ connected: true })
   const { results } = await call('search_art', { query: 'sea' })
-  const [, second] = results as { image_url: string; title: string }[]
+  const [, second] = results as { image_url: string; thumbnail_url: string; title: string }[]
 
   // The user opens another TV in the window. The picture must still go to the TV that the assistant chose.
   await ask('tvConnection.connect', (await orvella.host.settings.getSettings()).tv.selectedTVs[0])
@@ -115,10 +115,13 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
   expect(await call('show_tv_art', { content_id: shownBefore })).toMatchObject({
     replaced_art: { content_id: sent.content_id, title: second!.title },
   })
-  expect(await call('send_art_to_tv', { image_url: second!.image_url })).toMatchObject({
-    already_on_tv: true,
-    content_id: sent.content_id,
-  })
+  // The TV gets the large picture, also if the assistant passes the address of the thumbnail.
+  for (const image_url of [second!.image_url, second!.thumbnail_url]) {
+    expect(await call('send_art_to_tv', { image_url })).toMatchObject({
+      already_on_tv: true,
+      content_id: sent.content_id,
+    })
+  }
   expect([livingRoom!.gallery.pieces.length, bedroom!.gallery.pieces.length]).toEqual([before, there + 1])
   expect(await call('get_tv_status')).toMatchObject({
     tv_name: 'Bedroom',

@@ -24,7 +24,12 @@ const MOST = 2000
 export class KnownArtworks {
   private readonly byUrl = new Map<string, KnownArtwork>()
 
-  get = (url: string): KnownArtwork | undefined => this.byUrl.get(url)
+  /**
+   * Also finds an artwork by its thumbnail's address. Assistants sometimes pass that one, for example after a download
+   * has failed, and the thumbnail would be blurry on a TV.
+   */
+  get = (url: string): KnownArtwork | undefined =>
+    this.byUrl.get(url) ?? [...this.byUrl.values()].find(({ thumbnail_url }) => thumbnail_url === url)
 
   /** Returns the artwork in the form of the search tools, and remembers it. */
   describeAndRemember(image: Artwork, source: string | null): KnownArtwork {

@@ -99,7 +99,8 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
       if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
       const artwork = sentArtwork(args, input, found)
-      const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
+      const source =
+        input.kind === 'url' ? { urls: { full: found?.image_url ?? input.url } } : { localPath: input.path }
       const picture = await panelFiles.makeToFillPanel(source, on.orientation).catch((error: unknown) => {
         const isUnreadableLink = input.kind === 'url' && /unsupported image format/.test(messageOf(error))
         throw isUnreadableLink ? notAnImageError(input.url) : error
