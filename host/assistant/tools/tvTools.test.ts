@@ -54,7 +54,7 @@ test('two chats and the window each work with their own TV', async () => {
   }
   expect(await names(one)).toEqual(['Living Room', 'Living Room'])
 
-  await Promise.all([one('connect_tv', { tv_name: 'Bedroom' }), other('connect_tv', { tv_name: 'Hallway' })])
+  await Promise.all([one('connect_tv', { tv_name: 'Bedroom' }), other('connect_tv', { name: 'Hallway' })])
   await Promise.all([
     one('show_tv_art', { content_id: 'MY_F0002' }),
     other('show_tv_art', { content_id: 'MY_F0003' }),

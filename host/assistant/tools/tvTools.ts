@@ -97,7 +97,8 @@ export function tvTools(context: ToolContext): ToolHandlers {
       }
     },
 
-    async connect_tv({ tv_name }, chat) {
+    // Some assistants pass `name`, because list_tvs calls it so. If it was ignored, the primary TV would be connected.
+    async connect_tv({ name, tv_name = name }, chat) {
       const wanted = await chat.tvKeyQueue.run(async () => {
         // If the TV can't be found or connected, the chat's next calls must not go to its previous TV.
         chat.chooseTv(null)
