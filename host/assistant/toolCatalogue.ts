@@ -138,7 +138,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'send_art_to_tv',
-    'Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. get_tv_status says in which orientation the TV hangs: most of an upright image is cut off on a landscape TV, and most of a wide one on a portrait TV, so choose images that fit. Takes 10–60 seconds per image, and skips an image that is on the TV already. To undo it, pass the content_id of replaced_art to show_tv_art.',
+    "Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. get_tv_status says in which orientation the TV hangs: most of an upright image is cut off on a landscape TV, and most of a wide one on a portrait TV, so choose images that fit. Takes 10–60 seconds per image, and skips an image that is on the TV already. To undo it, pass the content_id of replaced_art to show_tv_art. If you have sent several images, take the replaced_art that you haven't sent yourself.",
     {
       ...imageSourceProperties,
       title: text('Artwork title, kept with the upload'),
@@ -188,7 +188,7 @@ export const TOOLS: AssistantTool[] = [
     {
       collection_id: text('From list_my_collections or create_collection'),
       ...imageSourceProperties,
-      title: text("A title for an image that isn't from search"),
+      title: text(`A title for an image that isn't from search. Without it, the image is called "Untitled"`),
     },
     ['collection_id'],
   ),
