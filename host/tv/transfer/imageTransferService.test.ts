@@ -311,6 +311,19 @@ test('on a TV that lists pictures late and under dates of its own, no version is
   }
 })
 
+test('a TV that never sends its list is not asked for it again and again after a picture', async () => {
+  const { tv, send } = await pair(
+    { kind: 'frame-2022', answers: { get_content_list: { silent: true } } },
+    { artList: 300, uploadLook: 200 },
+  )
+  const { path } = await pictureFile()
+  const sending = send(path)
+  await eventually(() => expect(tv.gallery.pieces).toHaveLength(2))
+  const before = tv.receivedRequests('get_content_list').length
+  await sending
+  expect(tv.receivedRequests('get_content_list').length - before).toBeLessThan(4)
+})
+
 test('a file that is no picture or too large is not sent', async () => {
   const { tv, send } = await pair({ kind: 'frame-2022' })
   const folder = testFolder()

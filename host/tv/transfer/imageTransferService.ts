@@ -35,8 +35,8 @@ export interface ImageTransferOptions {
 
 const KEPT_DIAGNOSTICS = 20
 const REPORTED_DIAGNOSTICS = 10
-/** How often the TV's list is read again if it doesn't contain a confirmed picture yet. */
-const MOST_LATE_LOOKS = 5
+/** The pause before the TV's list is read again if it lacks a confirmed picture, as a part of `uploadLook`. */
+const PAUSE_OF_LATE_LOOK = 1 / 5
 
 /** Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. */
 export class ImageTransferService {
@@ -184,9 +184,12 @@ export class ImageTransferService {
     const isUnknown = () => this.dates.tvListsSentDates(sent.tvKey) === null
     const find = () =>
       this.dates.tryToFindPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
+    const { uploadLook } = this.limits
+    // Limits the time and not the number of looks, because a TV that doesn't send its list takes very long for each.
+    const end = performance.now() + uploadLook
     let listed = isUnknown() ? await find() : null
-    for (let looks = 0; looks < MOST_LATE_LOOKS && isUnknown() && isCertain && sent.date; looks++) {
-      await pause(this.limits.uploadLook / MOST_LATE_LOOKS)
+    while (isUnknown() && isCertain && sent.date && performance.now() < end) {
+      await pause(uploadLook * PAUSE_OF_LATE_LOOK)
       listed = await find()
     }
     const id = listed?.content_id ?? contentId
