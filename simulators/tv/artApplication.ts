@@ -106,8 +106,8 @@ export class ArtApplication implements ArtApp {
   }
 
   /**
-   * TVs do this when somebody chooses a piece, as Orvella tells its users when it offers to show a picture. The piece
-   * stays on the screen until the slideshow is set again.
+   * Called when a user chooses a piece. The piece then stays on the screen until the slideshow is set again. Orvella
+   * relies on this: it tells its users that showing a picture pauses the slideshow.
    */
   pauseSlideshow() {
     clearInterval(this.slideshowTimer)

@@ -28,7 +28,7 @@ test('a TV restores its art and its allowed clients after a restart', async () =
   expect(pairing.tokens.get(token)).toBe('honoured')
 })
 
-test('a slideshow pauses when somebody chooses a piece, and continues when it is set again', async () => {
+test('a slideshow pauses when a user chooses a piece, and continues when it is set again', async () => {
   const home = await startHome({ tvs: [{ pieces: 3 }] })
   onTestFinished(home.stop)
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })

@@ -295,7 +295,7 @@ test('asking what TVs show wakes none, and the answer names the chat’s TV, so 
       note: expect.stringContaining('tv_name "Bedroom"'),
     }),
   )
-  // Somebody watches a film in the living room.
+  // The TV in the living room shows a film.
   home.tvs[0]!.art.setArtMode(false)
   expect(await call('list_tvs')).toMatchObject({
     tvs: [

@@ -122,7 +122,7 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   await eventually(() => expect(told).toEqual(['off', 'on']))
   expect(await connection.settings.getArtmodeStatusOrLastKnown()).toMatchObject({ value: 'on', cached: true })
 
-  // Somebody may have begun to watch a film since, so the last status no longer counts.
+  // The TV may show a film since then, so the last status no longer counts.
   tv.art.broadcast('go_to_standby', {})
   tv.art.broadcast('wakeup', {})
   await eventually(async () => expect(await connection.settings.getArtmodeStatusOrLastKnown()).toBeNull())

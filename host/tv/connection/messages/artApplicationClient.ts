@@ -60,8 +60,7 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Call this for each new connection. Since the last one, the TV may have been updated, and somebody may have begun to
-   * watch a programme.
+   * Call this for each new connection. Since the last one, the TV may have been updated, or switched to a programme.
    */
   forgetInterfaceAndArtMode(): void {
     this.artInterface = createEmptyArtInterfaceInfo()
