@@ -8,6 +8,8 @@ import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type { FakeAnswers } from '../../shared/bridge/fake'
 import { authService } from '../window/account/authService'
 import type { AccountUser } from '../window/account/accountUser'
+import { emailSignIn } from '../window/account/emailSignInWanted'
+import { restoreOrResetHistory } from '../window/history/storedHistory'
 import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
@@ -97,6 +99,17 @@ test.each([
     await waitFor(() => expect(place()).toMatchObject({ path: '/search', state: { query: 'sea' } }))
   },
 )
+
+test('a new user who signs up as the last step of the onboarding is at Home afterwards', async () => {
+  vi.spyOn(authService, 'signup').mockResolvedValueOnce({ user: anna })
+  emailSignIn.setWanted(true)
+  const { place } = openTestWindow(<AuthScreen />, { bridge, at: restoreOrResetHistory().places.at(-1)! })
+  await press('Sign Up')
+  fireEvent.change(screen.getByLabelText('Email'), { target: { value: anna.email } })
+  fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'a-quiet-evening' } })
+  await press('Sign Up')
+  await waitFor(() => expect(place().path).toBe('/'))
+})
 
 test('a wrong password shows an error and keeps the typed email address', async () => {
   vi.spyOn(authService, 'login').mockRejectedValueOnce(

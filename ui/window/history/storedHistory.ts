@@ -19,7 +19,13 @@ type Place = Pick<Location, 'key' | 'pathname' | 'search' | 'state'>
 
 const home: Place = { key: 'default', pathname: '/', search: '', state: null }
 
-const emailForm: Place = { key: 'email sign-in', pathname: '/auth', search: '', state: { byEmail: true } }
+const emailForm: Place = {
+  key: 'email sign-in',
+  pathname: '/auth',
+  search: '',
+  // Without `returnTo`, a new user would see the profile after the sign-up, with "Sign Out" as the only button.
+  state: { byEmail: true, returnTo: '/' },
+}
 
 const LIST = 'history'
 const OF_PLACES = 'place '
