@@ -233,9 +233,9 @@ export class CollectionStates {
 
   /**
    * Combines what Orvella's data folder says about a collection with the collection's manifest. `manifest` is null if
-   * there is none, or if it can't be read at the moment. Never save the state of a collection whose manifest can't be
-   * read, because it may lack pictures that another computer has added. Also corrects paths and leaves out removed
-   * pictures, like `withCurrentPathsAndStatus`.
+   * there is none, or if it can't be read at the moment. In the second case, never save the result: pictures that another
+   * computer has added may be missing. Also corrects paths and leaves out removed pictures, like
+   * `withCurrentPathsAndStatus`.
    */
   async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
