@@ -232,10 +232,10 @@ export class CollectionStates {
   }
 
   /**
-   * Combines what Orvella's data folder says about a collection with the collection's manifest. `manifest` is null if
-   * there is none, or if it can't be read at the moment. In the second case, never save the result: pictures that another
-   * computer has added may be missing. Also corrects paths and leaves out removed pictures, like
-   * `withCurrentPathsAndStatus`.
+   * Combines what Orvella's data folder says about a collection with the collection's manifest. Also corrects paths and
+   * leaves out removed pictures, like `withCurrentPathsAndStatus`. `manifest` is null if the collection has no manifest or
+   * if the manifest can't be read at the moment. If it can't be read, the result may lack pictures of other computers, so
+   * it may be shown, but never saved.
    */
   async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
