@@ -141,6 +141,25 @@ it('an assistant learns that a TV is waiting for "Allow", and the window keeps i
   expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Hallway' })
 })
 
+it('each tool that works with a TV names it, because another conversation may have connected another one', async () => {
+  await call('connect_tv', { tv_name: 'Bedroom' })
+  const { results } = await call('search_art', { query: 'lake', limit: 1 })
+  const [{ image_url }] = results as [Fields]
+  const { collection_id } = await call('create_collection', { name: 'Lakes' })
+  await call('add_art_to_collection', { collection_id, image_url })
+  const sent = await call('send_art_to_tv', { image_url })
+  const answers = [
+    sent,
+    await call('list_tv_art'),
+    await call('show_tv_art', { content_id: sent.content_id }),
+    await call('set_slideshow', { minutes: 15 }),
+    await call('set_slideshow', { minutes: 0 }),
+    await call('sync_collection_to_tv', { collection_id }),
+  ]
+  expect(answers.map(({ tv_name }) => tv_name)).toEqual(answers.map(() => 'Bedroom'))
+  await call('delete_collection', { collection_id, confirm_name: 'Lakes' })
+})
+
 it('two chats of one AI app send at the same time, each to its own TV, and the window keeps a third one', async () => {
   const { tvs } = orvella.home
   const other = await connectApp('claude-ai')

@@ -96,7 +96,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'connect_tv',
-    "Connects Orvella to one of the person's saved TVs, so that the TV tools work. Without tv_name it takes the primary TV, or the only one. The TV has to be on the same network as this computer. If it's asleep, this switches it on: to see what each TV shows, use list_tvs instead. The first time, the TV may ask whether to allow Orvella: tell the person to accept it on the TV with the remote, then check with get_tv_status.",
+    "Connects Orvella to one of the person's saved TVs, so that the TV tools work. Without tv_name it takes the primary TV, or the only one. Other conversations may connect another TV, so check the tv_name in the results of the TV tools. The TV has to be on the same network as this computer. If it's asleep, this switches it on: to see what each TV shows, use list_tvs instead. The first time, the TV may ask whether to allow Orvella: tell the person to accept it on the TV with the remote, then check with get_tv_status.",
     { tv_name: text('A name from list_tvs. Default: the primary TV') },
   ),
   tool('disconnect_tv', 'Disconnects from the connected TV. The TV keeps showing its current art.'),

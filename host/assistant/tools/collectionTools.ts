@@ -9,6 +9,7 @@ import type { KnownArtwork } from './knownArtworks'
 import { addressWithIds, ownArtworkIdsInArguments } from './ownArtwork'
 import { downloadToTemp, readImageArgument } from './sendTools'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 import { computeFileHash } from '../../storage/fileHash'
 import { newWakeReason } from '../../tv/wakeReason'
 
@@ -164,10 +165,9 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async sync_collection_to_tv({ collection_id: collectionId }, chat) {
-      const tvKey = tvKeyOf(
-        await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to sync a collection')),
-      )
-      return askWindow('syncCollection', { collectionId, tvKey })
+      const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to sync a collection'))
+      const answer = await askWindow('syncCollection', { collectionId, tvKey: tvKeyOf(on) })
+      return { ...answer, tv_name: tvNameOf(on) }
     },
   }
 }

@@ -2,6 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
+import { tvNameOf } from '../../../shared/tvName'
 import { userAgentHeaders } from '../../images/downloads/downloads'
 import { abortAfterSilence } from '../../images/downloads/abortAfterSilence'
 import { readBodyOrNullIfTooLong } from '../../images/downloads/readBodyOrNullIfTooLong'
@@ -144,6 +145,7 @@ async function sendAndShow(
         await pieceActions.showAndCancelEarlierChoices(connection, { contentId, categoryId, version }, claim)
     }
     return {
+      tv_name: tvNameOf(on),
       content_id: contentId,
       already_on_tv: Boolean(result.skippedDuplicate),
       shown: isShown,

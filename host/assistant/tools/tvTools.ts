@@ -129,6 +129,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const listed = own.slice(start, start + clampCount(limit, 100, 20))
       for (const { content_id, image_date } of listed) chat.rememberPieceVersion(on, content_id, image_date)
       return {
+        tv_name: tvNameOf(on),
         total: own.length,
         artworks: listed.map((piece) => ({
           content_id: piece.content_id,
@@ -145,12 +146,13 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const contentId = String(content_id)
       const version = chat.pieceVersionOf(on, contentId)
       const replaced = await currentArtOf(context, chat, on)
-      if (!claim(tvConnections.to(on).getLastTvKey())) return { shown: null, note: OTHER_ART_CHOSEN }
+      const tv_name = tvNameOf(on)
+      if (!claim(tvConnections.to(on).getLastTvKey())) return { shown: null, tv_name, note: OTHER_ART_CHOSEN }
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
         if (!hasCode(error, 'TV_REFUSED', 'PIECE_GONE')) throw error
         throw new ToolError(`${contentId} isn't on the TV any more. See list_tv_art for what is there.`)
       })
-      return { shown: content_id, replaced_art: replaced }
+      return { shown: content_id, tv_name, replaced_art: replaced }
     },
 
     async set_slideshow({ minutes, shuffle }, chat) {
@@ -166,11 +168,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const wanted = Number(minutes) || 0
       if (wanted <= 0) {
         await set('0', 'off')
-        return { slideshow: 'off' }
+        return { slideshow: 'off', tv_name: tvNameOf(on) }
       }
       const snapped = nearestDuration(wanted)
       await set(String(snapped), shuffle === false ? 'sequential' : 'shuffled')
-      return { slideshow: 'on', minutes: snapped, shuffle: shuffle !== false }
+      return { slideshow: 'on', minutes: snapped, shuffle: shuffle !== false, tv_name: tvNameOf(on) }
     },
   }
 }
