@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest'
+import { eventually } from '../../script/eventually'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
 import { panelRect } from '../../shared/walls/wallGeometry'
+import { startTestAccountServer } from '../testAccounts'
 import { createTestHost } from '../testHost'
 import { updateWallsWhenTvsRotate } from './updateWallsWhenTvsRotate'
 
 test('a TV that turns on its mount also turns in the plan of its wall, and its neighbour only moves if there is no room', async () => {
-  const { settings } = createTestHost()
+  const { settings, account } = createTestHost()
   const tv = (deviceKey: string, orientation: SavedTv['orientation']) => ({
     ip: deviceKey,
     deviceKey,
@@ -20,8 +22,8 @@ test('a TV that turns on its mount also turns in the plan of its wall, and its n
   ]
   await turnLeftTv('landscape')
   await settings.replaceWalls([{ id: 'hall', name: 'Hall', gapCm: 5, bezel: 'gray', panels } satisfies Wall])
-  const wallSync = { onChanged: vi.fn(), pushWallChanges: vi.fn() }
-  updateWallsWhenTvsRotate({ settings, wallSync })
+  const wallSync = { onChanged: vi.fn(), pushWallChanges: vi.fn(), reconcile: async () => null }
+  updateWallsWhenTvsRotate({ settings, account, wallSync })
   const current = () => settings.current().walls[0]!.panels
 
   await turnLeftTv('portrait')
@@ -36,4 +38,22 @@ test('a TV that turns on its mount also turns in the plan of its wall, and its n
   await vi.waitFor(() => expect(wallSync.pushWallChanges).toHaveBeenCalledTimes(2))
   const [left, right] = current().map(panelRect)
   expect(right!.x - left!.x - left!.width).toBeCloseTo(5, 0)
+})
+
+test('a computer that was off while a TV was turned keeps what another computer has changed on the wall since', async () => {
+  const { anna, computer, report } = await startTestAccountServer()
+  const panel = { tvKey: 'left', sizeInches: 55, orientation: 'landscape', x: 0, y: 0 } as const
+  const wall: Wall = { id: 'hall', name: 'Hall', gapCm: 5, bezel: 'gray', panels: [panel] }
+  const there = computer()
+  await there.changeTvs([{ ip: '192.168.77.21', deviceKey: 'left', orientation: 'landscape' }])
+  await there.settings.replaceWalls([wall])
+  await report(there)
+  const neighbour = { ...panel, tvKey: 'right', x: 200 }
+  anna.walls = [{ ...wall, name: 'Gallery', panels: [panel, neighbour] }]
+
+  updateWallsWhenTvsRotate({ ...there, wallSync: there.walls })
+  await there.changeTvs([{ ip: '192.168.77.21', deviceKey: 'left', orientation: 'portrait' }])
+  await eventually(() => expect(anna.walls[0]).toHaveProperty('panels.0.orientation', 'portrait'))
+  const expected = [{ name: 'Gallery', panels: [{ orientation: 'portrait' }, neighbour] }]
+  expect([anna.walls, there.settings.current().walls]).toMatchObject([expected, expected])
 })

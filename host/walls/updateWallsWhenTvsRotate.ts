@@ -1,13 +1,16 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
+import type { TvKey } from '../../shared/tvKeys'
 import { resizePanel } from '../../shared/walls/resizePanel'
+import type { AccountClient } from '../account/accountClient'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { WallCloudSync } from './wallCloudSync'
 
 interface Context {
   settings: Pick<AppSettingsService, 'current' | 'callWithTvsNowAndAfterEachSave' | 'replaceWalls'>
-  wallSync: Pick<WallCloudSync, 'onChanged' | 'pushWallChanges'>
+  account: Pick<AccountClient, 'waitForFirstToken'>
+  wallSync: Pick<WallCloudSync, 'onChanged' | 'pushWallChanges' | 'reconcile'>
 }
 
 /**
@@ -15,25 +18,44 @@ interface Context {
  * their places, because a TV that turns hangs on a mount that rotates. But if its orientation was unknown, the plan was
  * wrong, so the neighbours keep their distance instead.
  */
-export function updateWallsWhenTvsRotate({ settings, wallSync }: Context): void {
+export function updateWallsWhenTvsRotate(context: Context): void {
+  const { settings } = context
   let known: readonly SavedTv[] = settings.current().tv.selectedTVs
   const isRotated = ({ deviceKey, orientation }: SavedTv) =>
     known.some((one) => one.deviceKey === deviceKey && one.orientation !== orientation)
   settings.callWithTvsNowAndAfterEachSave((tvs) => {
-    const rotated = tvs.filter(isRotated)
+    const rotated = tvs.filter(isRotated).map(({ deviceKey }) => deviceKey)
     const wereUnknown = known.filter(({ orientation }) => !orientation)
     known = tvs
-    const { walls: before } = settings.current()
-    const walls = before.map((wall) => withTvsRotated(wall, rotated, wereUnknown))
-    if (isDeepStrictEqual(before, walls)) return
-    settings.replaceWalls(walls).then(
-      () => {
-        wallSync.onChanged()
-        void wallSync.pushWallChanges(before)
-      },
-      (error: unknown) => console.error('[Walls] A rotated TV was not saved:', messageOf(error)),
+    if (rotated.length === 0) return
+    rotateInWalls(context, rotated, wereUnknown).catch((error: unknown) =>
+      console.error('[Walls] A rotated TV was not saved:', messageOf(error)),
     )
   })
+}
+
+async function rotateInWalls(
+  { settings, account, wallSync }: Context,
+  rotated: readonly TvKey[],
+  wereUnknown: readonly SavedTv[],
+): Promise<void> {
+  const wallsNowAndRotated = () => {
+    const { tv, walls } = settings.current()
+    const tvs = tv.selectedTVs.filter(({ deviceKey }) => rotated.includes(deviceKey))
+    return { before: walls, after: walls.map((wall) => withTvsRotated(wall, tvs, wereUnknown)) }
+  }
+  const isUpToDate = ({ before, after }: ReturnType<typeof wallsNowAndRotated>) =>
+    isDeepStrictEqual(before, after)
+  if (isUpToDate(wallsNowAndRotated())) return
+  // If this computer was off when the TV was rotated, another one may have rearranged the wall since. Sending the old
+  // arrangement would undo this, so the walls are synced first.
+  await account.waitForFirstToken()
+  await wallSync.reconcile().catch(() => {})
+  const walls = wallsNowAndRotated()
+  if (isUpToDate(walls)) return
+  await settings.replaceWalls(walls.after)
+  wallSync.onChanged()
+  void wallSync.pushWallChanges(walls.before)
 }
 
 function withTvsRotated(wall: Wall, tvs: readonly SavedTv[], wereUnknown: readonly SavedTv[]): Wall {
