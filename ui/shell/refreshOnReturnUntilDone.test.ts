@@ -5,7 +5,7 @@ import { refreshOnReturnUntilDone } from './refreshOnReturnUntilDone'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('several returns within a minute ask once, and moving the mouse after a pause counts as a return', async () => {
+test('a second return within a minute asks when the minute is over, and moving the mouse after a pause is a return', async () => {
   const refresh = vi.fn(() => Promise.resolve(true))
   const stop = refreshOnReturnUntilDone(refresh)
   const after = async (seconds: number, event: string) => {
@@ -16,9 +16,10 @@ test('several returns within a minute ask once, and moving the mouse after a pau
   expect(await after(5, 'pointermove')).toBe(0)
   expect(await after(0, 'focus')).toBe(1)
   expect(await after(50, 'focus')).toBe(1)
-  expect(await after(15, 'focus')).toBe(2)
-  for (let minute = 0; minute < 3; minute += 1) expect(await after(50, 'pointermove')).toBe(2)
-  expect(await after(70, 'pointermove')).toBe(3)
+  expect(await after(10, 'pointermove')).toBe(2)
+  for (let moves = 0; moves < 12; moves += 1) expect(await after(10, 'pointermove')).toBe(2)
+  expect(await after(20, 'pointermove')).toBe(3)
+  expect(await after(20, 'pointermove')).toBe(3)
   stop()
   expect(await after(70, 'focus')).toBe(3)
 })

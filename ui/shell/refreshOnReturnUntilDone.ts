@@ -1,22 +1,35 @@
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 
 const refreshEveryMs = 60_000
+/** In a pause of this length, the user may have changed something on another device. */
+const shortestPauseMs = 15_000
 
 /**
  * Calls `tryToRefresh` when the user returns to the window, or uses the window again after a pause, for example because
- * they have used their phone. This happens at most once a minute. If `tryToRefresh` returns false, it is called again
- * until it returns true or the window is hidden, because the network of a laptop that wakes up may come back late.
- * Returns a function that stops all of this.
+ * they have used their phone. This happens at most once a minute, so after a second return within a minute, the call
+ * waits until the minute is over. If `tryToRefresh` returns false, it is called again until it returns true or the
+ * window is hidden, because the network of a laptop that wakes up may come back late. Returns a function that stops all
+ * of this.
  */
 export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): () => void {
   const listening = new AbortController()
   let lastRefreshAt = 0
   let lastUseAt = Date.now()
   let cancel = () => {}
+  let postponed: number | undefined
   const onReturn = () => {
+    lastUseAt = Date.now()
+    refresh()
+  }
+  const refresh = () => {
     const now = Date.now()
-    lastUseAt = now
-    if (document.hidden || now - lastRefreshAt < refreshEveryMs) return
+    window.clearTimeout(postponed)
+    if (document.hidden) return
+    const waitMs = lastRefreshAt + refreshEveryMs - now
+    if (waitMs > 0) {
+      postponed = window.setTimeout(refresh, waitMs)
+      return
+    }
     lastRefreshAt = now
     cancel()
     cancel = repeatUntilDone(async () => {
@@ -28,7 +41,7 @@ export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): 
     }, 'now')
   }
   const onUse = () => {
-    if (Date.now() - lastUseAt < refreshEveryMs) lastUseAt = Date.now()
+    if (Date.now() - lastUseAt < shortestPauseMs) lastUseAt = Date.now()
     else onReturn()
   }
   const options = { signal: listening.signal, passive: true }
@@ -37,6 +50,7 @@ export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): 
   for (const type of ['pointermove', 'keydown']) window.addEventListener(type, onUse, options)
   return () => {
     listening.abort()
+    window.clearTimeout(postponed)
     cancel()
   }
 }
