@@ -8,6 +8,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
+  localStorage.clear()
 })
 
 let navigate: NavigateFunction
@@ -67,4 +68,18 @@ test('"Go back" shows a list where the user has left it, even if the list loads 
   content.scrollTop = 100
   await nextFrames()
   expect(content.scrollTop).toBe(100)
+})
+
+test('a list is where the user has left it after the window was closed, even if it was closed again while loading', async () => {
+  const openAndScroll = async (height: number, top?: number) => {
+    cleanup()
+    const content = open({ pathname: '/search' }, { height })
+    await nextFrames()
+    if (top) content.scrollTop = top
+    content.dispatchEvent(new Event('scroll'))
+    return content.scrollTop
+  }
+  await openAndScroll(1000, 600)
+  expect(await openAndScroll(200)).toBe(200)
+  expect(await openAndScroll(1000)).toBe(600)
 })

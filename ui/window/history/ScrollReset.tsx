@@ -1,13 +1,6 @@
-import {
-  createContext,
-  useContext,
-  useLayoutEffect,
-  useRef,
-  useState,
-  type ReactNode,
-  type RefObject,
-} from 'react'
+import { createContext, useContext, useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react'
 import { useLocation, useNavigationType } from 'react-router'
+import { unfinishedWork } from './storedHistory'
 
 const scrollerAttribute = 'data-screen-scroller'
 
@@ -82,17 +75,22 @@ export function useMainScrollReset(...triggers: unknown[]): void {
 /** How long a screen that is shown again may take to load its content, in milliseconds. */
 const longestGrowthMs = 10_000
 
-/** Remembers how far the user has scrolled each screen, and chooses where a screen begins that is shown again. */
+/**
+ * The name under which the history stores how far the user has scrolled a place, in pixels. The history outlives the
+ * page, so the screen is also where the user has left it if the window was closed.
+ */
+const scrollPosition = 'scroll position'
+
+/** Stores how far the user has scrolled each screen, and chooses where a screen begins that is shown again. */
 function ScreenStartChooser({ opensAtSection }: { opensAtSection: boolean }) {
   const start = useContext(ScreenStart)
   const { key } = useLocation()
   const move = useNavigationType()
-  /** How far the user has scrolled in each place of the history, in pixels, by the place's key. */
-  const [scrolledIn] = useState(() => new Map<string, number>())
   useLayoutEffect(() => {
     const main = mainContent()
     if (!main) return
-    start.current = (move === 'POP' && !opensAtSection && scrolledIn.get(key)) || 0
+    const scrolled = unfinishedWork.get(key, scrollPosition) as number | undefined
+    start.current = (move === 'POP' && !opensAtSection && scrolled) || 0
 
     const endsAt = performance.now() + longestGrowthMs
     // Repeats this until the user does something, because the browser scrolls when the screen's content is replaced.
@@ -105,7 +103,11 @@ function ScreenStartChooser({ opensAtSection }: { opensAtSection: boolean }) {
 
     const listening = new AbortController()
     const options = { signal: listening.signal, capture: true, passive: true }
-    main.addEventListener('scroll', () => scrolledIn.set(key, screenScroller()?.scrollTop ?? 0), options)
+    const storePosition = () => {
+      // Until the user does something, the screen may only be on its way to the stored position.
+      if (start.current === 0) unfinishedWork.set(key, scrollPosition, screenScroller()?.scrollTop ?? 0)
+    }
+    main.addEventListener('scroll', storePosition, options)
     // Once the user does something, such as choosing another tab, the next reset scrolls to the top.
     const onUse = () => void (start.current = 0)
     for (const type of ['pointerdown', 'keydown', 'wheel']) window.addEventListener(type, onUse, options)
@@ -113,6 +115,6 @@ function ScreenStartChooser({ opensAtSection }: { opensAtSection: boolean }) {
       listening.abort()
       cancelAnimationFrame(frame)
     }
-  }, [start, key, move, opensAtSection, scrolledIn])
+  }, [start, key, move, opensAtSection])
   return null
 }
