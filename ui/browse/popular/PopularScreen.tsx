@@ -53,7 +53,8 @@ export function PopularScreen() {
   )
   const art = useArtActions(shown)
   const { resetSelection } = art.selection
-  useMainScrollReset(range, seed, chart.loading, chart.images.length)
+  // Not when an outdated chart has been loaded again, because the user may already be scrolling it.
+  useMainScrollReset(range, seed, chart.images.length > 0)
 
   const change = (changes: Partial<PopularListFilters>) => {
     const next = { ...filters, ...changes }

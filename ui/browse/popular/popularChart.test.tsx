@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, renderHook, screen, waitFor } from '@testing-library/react'
 import { Route, Routes, useNavigate } from 'react-router'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord, type ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import type { AccountServer } from '../../../simulators/account/accountServer'
@@ -21,6 +21,12 @@ import { seededShuffle } from './seededShuffle'
 import { popularChartCache, usePopularChart } from './usePopularChart'
 import { eventually } from '../../../script/eventually'
 import { testCollection } from '../../collections/testCollection'
+
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
 
 const route = 'GET /api/downloads/popular/chart'
 let server: AccountServer
@@ -119,6 +125,26 @@ test('after "Go back", the chart has the same time range and is still shuffled',
   await act(async () => navigate('/artists'))
   await act(async () => navigate('/popular'))
   expect(chosen()).toEqual(['All time', 'false'])
+})
+
+test('a chart stays where the user has scrolled it when its latest version has loaded', async () => {
+  const outdated = { images: [artworkFromRecord({ image_id: 'of yesterday' })], loadedAt: 0 }
+  popularChartCache.set('all:landscape', outdated)
+  let answerChart = () => {}
+  server.fault(route, { until: new Promise<void>((resolve) => (answerChart = resolve)) })
+  const main = Object.assign(document.createElement('main'), { className: 'main-content' })
+  main.scrollTo = (_left, top = 0) => void (main.scrollTop = Number(top))
+  document.body.append(main)
+  onTestFinished(() => main.remove())
+  openTestWindow(<PopularScreen />)
+  await waitFor(() => expect(asked()).toHaveLength(1))
+  // Later than the last of the resets with which a screen opens.
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  main.scrollTop = 300
+  answerChart()
+  await waitFor(() => expect(popularChartCache.get('all:landscape')).not.toBe(outdated))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(main.scrollTop).toBe(300)
 })
 
 test('filters hide pictures that the user has or doesn’t want, and are kept after a restart', () => {
