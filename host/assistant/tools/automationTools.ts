@@ -1,17 +1,11 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { deletesAllPhotosOnTv } from '../../../shared/automations/clearingTvs'
 import type { ToolHandlers } from '../controlServer'
+import { resultOrStillRunning } from './resultOrStillRunning'
 import type { ToolContext } from './toolContext'
-
-/**
- * The longest time to wait for the end of an automation. AI apps give up after a minute, and would say that the
- * automation has failed, but one that syncs a collection can run for an hour.
- */
-const ANSWER_WITHIN_MS = 45_000
 
 export const automationTools = (
   { invoke, askWindow }: ToolContext,
-  answerWithinMs = ANSWER_WITHIN_MS,
+  answerWithinMs?: number,
 ): ToolHandlers => ({
   async list_automations() {
     const schedules = await invoke('scheduler.getSchedules')
@@ -53,10 +47,11 @@ export const automationTools = (
       still_running: true,
       note: 'It has started and is still running. list_automations says later whether it had a problem.',
     }
-    return Promise.race([
-      invoke('scheduler.runNow', id).then((result) => ({ ran: automation_id, result: result ?? null })),
-      pause(answerWithinMs, stillRunning, { ref: false }),
-    ])
+    const run = invoke('scheduler.runNow', id).then((result) => ({
+      ran: automation_id,
+      result: result ?? null,
+    }))
+    return resultOrStillRunning(run, stillRunning, answerWithinMs)
   },
 
   async set_automation_enabled({ automation_id, enabled }) {

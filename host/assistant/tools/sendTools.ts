@@ -24,6 +24,7 @@ import { currentArtOf, OTHER_ART_CHOSEN } from './currentArt'
 import type { ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
 import { ownArtworkIdsInArguments, readArtworkOfUser } from './ownArtwork'
+import { resultOrStillRunning } from './resultOrStillRunning'
 
 /** A download fails if the server sends nothing for this time. */
 const SILENT_MS = 60_000
@@ -81,37 +82,45 @@ export async function downloadToTemp(
   return forAssistant(() => writeImageData(bytes, imageTempDir))
 }
 
-export const sendTools = (context: ToolContext): ToolHandlers => ({
-  async send_art_to_tv(args, chat) {
-    const { tv, account, known, panelFiles, makeForTv, artChoices } = context
-    const claim = args.show === false ? null : artChoices.begin()
-    const wakeReason = newWakeReason('a person asks an AI app to send a picture')
-    const ownIds = ownArtworkIdsInArguments(args)
-    if (ownIds) {
-      const on = await tv.connectTvOfChat(chat, wakeReason)
-      const artwork = await readArtworkOfUser(context, ownIds)
-      return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim, wakeReason)
-    }
-    const input = readImageArgument(context, args)
-    try {
-      const found = input.kind === 'url' ? known.get(input.url) : undefined
-      const on = await tv.connectTvOfChat(chat, wakeReason)
-      const download = found?.source === 'unsplash' && found._record.links?.download_location
-      if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
+const STILL_SENDING = {
+  still_running: true,
+  note: "The image is still on its way. Don't send it again: list_tv_art says later whether it has arrived.",
+}
 
-      const artwork = sentArtwork(args, input, found)
-      const source =
-        input.kind === 'url' ? { urls: { full: found?.image_url ?? input.url } } : { localPath: input.path }
-      const picture = await panelFiles.makeToFillPanel(source, on.orientation).catch((error: unknown) => {
-        const isUnreadableLink = input.kind === 'url' && /unsupported image format/.test(messageOf(error))
-        throw isUnreadableLink ? notAnImageError(input.url) : error
-      })
-      return await sendAndShow(context, chat, on, artwork, picture, claim, wakeReason)
-    } finally {
-      input.cleanup()
-    }
-  },
+export const sendTools = (context: ToolContext, answerWithinMs?: number): ToolHandlers => ({
+  send_art_to_tv: (args, chat) =>
+    resultOrStillRunning(sendArt(context, args, chat), STILL_SENDING, answerWithinMs),
 })
+
+async function sendArt(context: ToolContext, args: JsonObject, chat: Chat): Promise<JsonObject> {
+  const { tv, account, known, panelFiles, makeForTv, artChoices } = context
+  const claim = args.show === false ? null : artChoices.begin()
+  const wakeReason = newWakeReason('a person asks an AI app to send a picture')
+  const ownIds = ownArtworkIdsInArguments(args)
+  if (ownIds) {
+    const on = await tv.connectTvOfChat(chat, wakeReason)
+    const artwork = await readArtworkOfUser(context, ownIds)
+    return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), claim, wakeReason)
+  }
+  const input = readImageArgument(context, args)
+  try {
+    const found = input.kind === 'url' ? known.get(input.url) : undefined
+    const on = await tv.connectTvOfChat(chat, wakeReason)
+    const download = found?.source === 'unsplash' && found._record.links?.download_location
+    if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
+
+    const artwork = sentArtwork(args, input, found)
+    const source =
+      input.kind === 'url' ? { urls: { full: found?.image_url ?? input.url } } : { localPath: input.path }
+    const picture = await panelFiles.makeToFillPanel(source, on.orientation).catch((error: unknown) => {
+      const isUnreadableLink = input.kind === 'url' && /unsupported image format/.test(messageOf(error))
+      throw isUnreadableLink ? notAnImageError(input.url) : error
+    })
+    return await sendAndShow(context, chat, on, artwork, picture, claim, wakeReason)
+  } finally {
+    input.cleanup()
+  }
+}
 
 /**
  * Sends a picture's temp file to the TV, and then deletes the file. The TV then shows the picture, unless `claim` is
