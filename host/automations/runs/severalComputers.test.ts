@@ -171,6 +171,7 @@ function coordinatorOf(
 ): RunCoordinator {
   const host = {
     ...here,
+    wallSync: here.walls,
     pool: { reach: async () => reach(isAway), wasOnSinceStartOrComputerSleep: () => false, ...pool },
     settings: { current: () => ({ tv: { selectedTVs: [], primaryTvKey: 'tv' }, walls: [] }) },
   }
@@ -364,6 +365,26 @@ test('a laptop that slept doesn’t take over a fair rotation that another compu
   await Promise.all([laptop.advanceTo('10:00'), desktop.advanceTo('10:00')])
   await Promise.all([laptop.settled(), desktop.settled()])
   expect(runs).toEqual(['laptop', 'desktop', 'desktop'])
+})
+
+test('a planned run shows a scene as another computer has changed it', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'show-scene', params: { sceneId: 'evening', sceneName: null } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  anna.walls = [{ id: 'hall', name: 'Hall', panels: [{ tvKey: 'tv' }] }]
+  const scene = { id: 'evening', wallId: 'hall', name: 'Evening' }
+  anna.setups = [{ ...scene, tvs: [{ tvKey: 'tv', contentId: 'MY_F0001' }] }]
+  const here = computer({ clock })
+  const shown: unknown[] = []
+  const show = async () => void shown.push(here.scenes.get('evening')?.items[0]?.contentId)
+  await here.scheduler.initialize(show, null, { runCoordinator: coordinatorOf(here) })
+  await report(here)
+  anna.setups = [{ ...scene, tvs: [{ tvKey: 'tv', contentId: 'MY_F0002' }] }]
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  expect(shown).toEqual(['MY_F0002'])
 })
 
 test('a planned run also happens if the account can’t store that it has begun', async () => {
