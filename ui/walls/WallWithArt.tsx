@@ -25,7 +25,7 @@ import {
   isReframed,
   findStagedArt,
   pictureForAllTvs,
-  withoutMatIfTurned,
+  versionForTv,
   type WallArt,
 } from './art/wallArt'
 import { dropHint, queueHighlight } from './art/wallDrag'
@@ -110,7 +110,7 @@ export function WallWithArt(props: WallWithArtProps) {
             {panels.map((panel) => {
               const { tvKey } = panel
               const chosen = pieceOn(panel)
-              const piece = chosen && withoutMatIfTurned(chosen, panel)
+              const piece = chosen && versionForTv(chosen, panel)
               const isCropTarget = tvKey === cropTarget
               return (
                 <TvWithArt

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { Route, Routes, useNavigate, type NavigateOptions } from 'react-router'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
 import type { SceneOrRecentSend, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { buildArtworkRecipe } from '../../shared/frameMatting'
@@ -70,7 +71,8 @@ async function openTray() {
           deleteTemp: () => true,
         },
         image: {
-          getDimensions: () => ({ width: 1600, height: 900 }),
+          getDimensions: (path) =>
+            path.includes('Upright') ? { width: 2160, height: 3840 } : { width: 1600, height: 900 },
           downloadOriginal: (url) =>
             (url.includes('slow')
               ? new Promise((resolve) => (endSlowDownload = () => resolve('/temp/late.jpg')))
@@ -207,6 +209,29 @@ test('a picture that was cropped on another computer is sent whole, and is recor
   await endSend('Left')
 })
 
+/** A painting that a collection has as a file, cropped for one TV. */
+const savedPainting = (title: string, recipe?: Artwork['recipe']) => ({
+  ...artwork(title),
+  original: { source: 'met', id: title },
+  recipe,
+  originalRemoteEntry: { urls: { full: `https://museum.example/${title}.jpg` } },
+})
+
+test('of several paintings that are added together, those cropped for an upright TV are sent whole to others', async () => {
+  const { go, callsTo, endSend } = await openTray()
+  fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
+  const sendImages = ['Upright', 'Wide'].map((title) => savedPainting(title))
+  await go('/walls/wall', { state: { sendImages } })
+  await screen.findByRole('button', { name: 'Upright' })
+  give('Upright', 'Left')
+  give('Wide', 'Right')
+  fireEvent.click(screen.getByRole('button', { name: 'Send to 2 TVs' }))
+  await waitFor(() => expect(callsTo('walls.send')).toHaveLength(1))
+  const [{ assignments }] = callsTo('walls.send')[0] as [WallSendRequest]
+  expect(assignments!.map(({ imagePath }) => imagePath)).toEqual(['/temp/found.jpg', '/temp/Wide.jpg'])
+  await endSend('Left', 'Right')
+})
+
 test.each([
   { crop: 'the automatic crop', yPct: 0.125, part: 'whole', sent: '/temp/found.jpg' },
   { crop: "the user's crop", yPct: 0, part: 'as it is', sent: '/temp/Hills.jpg' },
@@ -214,14 +239,7 @@ test.each([
   const { go, callsTo, endSend } = await openTray()
   fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
   const cropSelection = { xPct: 0, yPct, widthPct: 1, heightPct: 0.75 }
-  const saved = {
-    id: 'local-asset:7',
-    original: { source: 'met', id: '7' },
-    localPath: '/Hills.jpg',
-    title: 'Hills',
-    recipe: buildArtworkRecipe({ orientationMode: 'landscape', cropSelection }),
-    originalRemoteEntry: { urls: { full: 'https://museum.example/7.jpg' } },
-  }
+  const saved = savedPainting('Hills', buildArtworkRecipe({ orientationMode: 'landscape', cropSelection }))
   await go('/walls/wall', { state: { sendImages: [saved] } })
   fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
   await waitFor(() => expect(callsTo('walls.send')).toHaveLength(1))

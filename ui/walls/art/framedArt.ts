@@ -6,7 +6,7 @@ import {
   withPieceFraming,
   framingOf,
   pictureForAllTvs,
-  withoutMatIfTurned,
+  versionForTv,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -40,7 +40,7 @@ export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): Fram
   if (!panel || !piece) return null
   return {
     panels: framedPanels,
-    piece: whole ?? withoutMatIfTurned(piece, panel),
+    piece: whole ?? versionForTv(piece, panel),
     framing: framingOf(art, tvKey, piece.id),
     withFraming: (art, framing) => withPieceFraming(art, tvKey, piece.id, framing),
   }

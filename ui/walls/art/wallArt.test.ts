@@ -67,6 +67,19 @@ test('a TV that hangs in another way than a picture was made for shows the pictu
   expect([widthOn('hall'), widthOn('attic')]).toEqual([4000, 3000])
 })
 
+test.each([{ ...artOf({}), arrangement: 'same' as const }, artOf({ hall: 'a', attic: 'a' })])(
+  'a painting that was cropped for an upright TV is sent whole to a landscape TV (case %#)',
+  (art) => {
+    const uncropped = { ...stage('a'), path: '/tmp/whole.jpg' }
+    const staged = [{ ...stage('a'), width: 2160, height: 3840, uncropped }]
+    const { assignments } = buildWallSendRequest(wall, { ...art, staged })!
+    expect(assignments!.map(({ tvKey, imagePath }) => [tvKey, imagePath])).toEqual([
+      ['hall', '/tmp/whole.jpg'],
+      ['attic', '/tmp/a.jpg'],
+    ])
+  },
+)
+
 const ofTray: WallDragPayload = { stagedId: 'a' }
 const several: WallDragPayload = { stagedIds: ['a', 'b', 'c'] }
 const all: WallDragPayload = { fromTvKey: 'hall' }

@@ -90,17 +90,19 @@ export function pictureForAllTvs({ staged, arrangement }: TrayContents): StagedA
   return (arrangement === 'split' && (picture.uncropped ?? picture.withoutMat)) || picture
 }
 
-/**
- * The picture as a TV shows it. If the picture's file was made for the other orientation, the TV shows it without its
- * mat, because parts of the mat would be cut off.
- */
-export function withoutMatIfTurned(
-  picture: StagedArt,
+/** Whether a picture's file and a TV have the same orientation. */
+export const hasOrientationOf = (
+  { width, height }: Pick<StagedArt, 'width' | 'height'>,
   { orientation }: Pick<WallPanel, 'orientation'>,
-): StagedArt {
-  const fits = picture.height > picture.width === (orientation === 'portrait')
-  return (!fits && picture.withoutMat) || picture
-}
+): boolean => height > width === (orientation === 'portrait')
+
+/**
+ * The picture as a TV shows it. If the picture's file was made for the other orientation, the TV shows the whole
+ * catalogue picture instead, because the file may contain only a narrow part of it. Without a catalogue picture, the TV
+ * shows the file without its mat, because parts of the mat would be cut off.
+ */
+export const versionForTv = (picture: StagedArt, panel: Pick<WallPanel, 'orientation'>): StagedArt =>
+  (!hasOrientationOf(picture, panel) && (picture.uncropped ?? picture.withoutMat)) || picture
 
 /**
  * Whether the user chooses the art for each TV. False if the tray is empty, or if all TVs get the only picture in the

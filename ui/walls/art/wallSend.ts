@@ -12,7 +12,7 @@ import {
   isReframed,
   findStagedArt,
   pictureForAllTvs,
-  withoutMatIfTurned,
+  versionForTv,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -32,7 +32,8 @@ export function sendButtonLabel(art: WallArt): string {
 export function buildWallSendRequest(wall: Wall, art: WallArt): WallSendRequest | null {
   const request = { wallId: wall.id, panels: wall.panels, setupName: sendNameOf(art) }
   const picture = pictureForAllTvs(art)
-  if (picture) {
+  const needsOtherFile = (panel: WallPanel) => picture && versionForTv(picture, panel).path !== picture.path
+  if (picture && (art.arrangement === 'split' || !wall.panels.some(needsOtherFile))) {
     return {
       ...request,
       mode: art.arrangement === 'split' ? 'split' : 'same',
@@ -41,15 +42,16 @@ export function buildWallSendRequest(wall: Wall, art: WallArt): WallSendRequest 
       artwork: picture.source,
     }
   }
-  const assignments = [...art.queues].flatMap(([tvKey, ids]) => {
-    const panel = wall.panels.find((panel) => panel.tvKey === tvKey)
-    return ids.flatMap((id): WallAssignment[] => {
-      const piece = findStagedArt(art, id)
-      if (!piece || !panel) return []
-      const framing = art.framings.get(framingKey(tvKey, id)) ?? null
-      return [{ tvKey, imagePath: piece.path, framing, artwork: withCrop(piece, panel, framing ?? centred) }]
-    })
-  })
+  const assignments = picture
+    ? wall.panels.map((panel) => assignmentOf(picture, panel, null))
+    : [...art.queues].flatMap(([tvKey, ids]) => {
+        const panel = wall.panels.find((panel) => panel.tvKey === tvKey)
+        return ids.flatMap((id) => {
+          const piece = findStagedArt(art, id)
+          const framing = art.framings.get(framingKey(tvKey, id)) ?? null
+          return piece && panel ? assignmentOf(piece, panel, framing) : []
+        })
+      })
   return assignments.length > 0 ? { ...request, mode: 'assign', assignments } : null
 }
 
@@ -57,13 +59,19 @@ export const recipientTvKeysOf = ({ mode, panels = [], assignments = [] }: WallS
   ...new Set((mode === 'assign' ? assignments : panels).map(({ tvKey }) => tvKey)),
 ]
 
+function assignmentOf(piece: StagedArt, panel: WallPanel, framing: Framing | null): WallAssignment {
+  const version = versionForTv(piece, panel)
+  const artwork = withCrop(version, panel, framing ?? centred)
+  return { tvKey: panel.tvKey, imagePath: version.path, framing, artwork }
+}
+
 /**
  * The record of a picture that is sent to one TV of the wall. If the user has zoomed the picture or moved it within the
  * TV's screen, this is a copy of its record with the crop added.
  */
 function withCrop(piece: StagedArt, panel: WallPanel, framing: Framing): Artwork {
   if (!isReframed(framing)) return piece.source
-  const { width, height, part = FULL_CROP } = withoutMatIfTurned(piece, panel)
+  const { width, height, part = FULL_CROP } = piece
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
   const cropSelection = {
     xPct: part.xPct + (part.widthPct * box.left) / width,

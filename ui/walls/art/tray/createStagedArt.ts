@@ -40,16 +40,20 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
 }
 
 /**
- * Like `createStagedArt`, for a picture that may span the wall. The library has only a crop of a catalogue picture, made
- * for one TV. Unless the user has chosen this crop, the whole picture is loaded, too. If this takes too long, for example
- * without an internet connection, the wall gets the library's crop.
+ * Like `createStagedArt`, for a picture that may span the wall, or be shown on TVs of both orientations. The library has
+ * only a crop of a catalogue picture, made for one TV. If `needsWhole` returns true for this crop, the whole picture is
+ * loaded, too, unless the user has chosen the crop. If this takes too long, for example without an internet connection,
+ * the wall gets the library's crop.
  */
-export async function createStagedArtForWholeWall(artwork: Artwork): Promise<StagedArt | null> {
+export async function createStagedArtForWall(
+  artwork: Artwork,
+  needsWhole: (crop: StagedArt) => boolean,
+): Promise<StagedArt | null> {
   const staged = await createStagedArt(artwork)
   const { recipe } = artwork
   const isCroppedByUser = recipe && (isCollageRecipe(recipe) || !hasOnlyLargestCentredCrop(recipe))
   const original = isCroppedByUser ? artwork : toUncroppedOriginalIfOnline(artwork)
-  if (!staged || original === artwork || !urlLargeEnoughForTv(original)) return staged
+  if (!staged || !needsWhole(staged) || original === artwork || !urlLargeEnoughForTv(original)) return staged
   const uncropped = await createStagedArtInTime(original, wholePictureLimitMs)
   return uncropped ? { ...staged, uncropped: { ...uncropped, id: staged.id, name: staged.name } } : staged
 }

@@ -1,15 +1,15 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../../shared/artwork'
-import type { Wall } from '../../../../shared/bridge/settings'
+import type { Wall, WallPanel } from '../../../../shared/bridge/settings'
 import { SerialQueue } from '../../../../shared/serialQueue'
 import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
 import { everyPlace, unfinishedWork } from '../../../window/history/storedHistory'
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { useKeptWhilePageIsOpen } from '../../../window/useKeptWhilePageIsOpen'
-import { createStagedArt, createStagedArtForWholeWall, deleteStagedFiles } from './createStagedArt'
-import { noArt, type StagedArt, type WallArt } from '../wallArt'
+import { createStagedArtForWall, deleteStagedFiles } from './createStagedArt'
+import { hasOrientationOf, noArt, type StagedArt, type WallArt } from '../wallArt'
 import { WallSendProgress } from '../wallSendProgress'
 import { addToTrayOrReplacePictureForAllTvs, emptyTrayAfterSend } from './trayChanges'
 import { withoutArtOfRemovedTvs } from '../queueChanges'
@@ -55,7 +55,10 @@ class WallTray {
   private readonly files = new StagedFiles()
   private readonly additions = new SerialQueue()
 
-  constructor(private readonly wallId: string) {
+  constructor(
+    private readonly wallId: string,
+    private readonly currentPanels: () => readonly WallPanel[],
+  ) {
     this.art = new Observable(storedTrays.get(wallId))
     this.files.keepOnly(this.art.get().staged)
   }
@@ -98,9 +101,10 @@ class WallTray {
   private async load(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
     const { preparing } = this
     const staged: StagedArt[] = []
-    const create = artworks.length === 1 ? createStagedArtForWholeWall : createStagedArt
+    const needsWhole = (crop: StagedArt) =>
+      artworks.length === 1 || !this.currentPanels().every((panel) => hasOrientationOf(crop, panel))
     for (const [index, artwork] of artworks.entries()) {
-      const piece = await create(artwork)
+      const piece = await createStagedArtForWall(artwork, needsWhole)
       if (piece) staged.push(piece)
       preparing.set(preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)))
     }
@@ -120,7 +124,9 @@ class WallTray {
 export function useWallTray({ id, panels }: Wall) {
   const store = useStore()
   const trays = useKeptWhilePageIsOpen("walls' trays", () => new Map<string, WallTray>())
-  const tray = trays.get(id) ?? new WallTray(id)
+  const tray =
+    trays.get(id) ??
+    new WallTray(id, () => store.getState().walls.items.find((wall) => wall.id === id)?.panels ?? [])
   trays.set(id, tray)
 
   // Empties the trays of walls that were deleted, or that belong to a user who has signed out.
