@@ -4,6 +4,7 @@ import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { isObject } from '../../../shared/jsonObject'
+import { messageOf } from '../../../shared/messageOf'
 import { getTargetDimensions, toOrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
 import { canPanelShowFileAsIs } from '../../images/canPanelShowFileAsIs'
@@ -31,11 +32,27 @@ export async function saveStepArtworkToTempFile(
 }
 
 /**
+ * Downloads the whole catalogue picture, and returns the path of a temporary file. Null if the automation has no crop of
+ * a catalogue picture, or if the download fails: the crop is then better than no picture. The caller must delete the
+ * file.
+ */
+export async function saveUncroppedStepArtworkToTempFile(
+  { panelFiles }: Tools,
+  { uncroppedUrl }: ArtworkSnapshot,
+): Promise<string | null> {
+  if (!uncroppedUrl) return null
+  return panelFiles.copyOrDownloadPicture({ urls: { full: uncroppedUrl } }).catch((error: unknown) => {
+    console.warn(`[Scheduler] A picture keeps the crop for another TV: ${messageOf(error)}`)
+    return null
+  })
+}
+
+/**
  * Makes a temporary file in which the picture fills the TV's panel. The user's crop and mat are only visible if the
  * picture's own file contains them. The caller must delete the file.
  */
 export async function saveStepArtworkFillingPanelToTempFile(
-  host: Tools & Pick<Host, 'images'>,
+  host: Tools & Pick<Host, 'images' | 'files'>,
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,
 ): Promise<string> {
@@ -43,7 +60,8 @@ export async function saveStepArtworkFillingPanelToTempFile(
   const isFinished =
     artwork?.localPath &&
     (await canPanelShowFileAsIs(host.images, file, getTargetDimensions(toOrientationMode(orientation))))
-  return isFinished
-    ? file
-    : host.panelFiles.fitTempFileToPanel(file, artworkFromRecord(artwork ?? {}), orientation)
+  if (isFinished) return file
+  const uncropped = artwork && (await saveUncroppedStepArtworkToTempFile(host, artwork))
+  if (uncropped) await host.files.deleteTemp(file)
+  return host.panelFiles.fitTempFileToPanel(uncropped || file, artworkFromRecord(artwork ?? {}), orientation)
 }

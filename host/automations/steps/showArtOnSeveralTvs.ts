@@ -20,7 +20,11 @@ import {
   type SeveralTvsRun,
   type StepResult,
 } from './runOnTvs'
-import { saveStepArtworkFillingPanelToTempFile, saveStepArtworkToTempFile } from './saveStepArtworkToTempFile'
+import {
+  saveStepArtworkFillingPanelToTempFile,
+  saveStepArtworkToTempFile,
+  saveUncroppedStepArtworkToTempFile,
+} from './saveStepArtworkToTempFile'
 
 /**
  * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
@@ -105,7 +109,8 @@ async function sendToPanels(
 
 /**
  * Returns the path of a temporary file for each panel. Most pictures need only one file, which is cropped for each panel
- * when it is sent. This would cut the photos of a collage, so a file is made for each orientation instead.
+ * when it is sent. This would cut the photos of a collage, and show only a strip of a picture that was cropped for the
+ * other orientation, so a file is made for each orientation instead.
  */
 async function saveStepArtworkForPanels(
   host: SeveralTvsRun['host'],
@@ -113,7 +118,8 @@ async function saveStepArtworkForPanels(
   panels: readonly Panel[],
   mode: 'split' | 'same',
 ): Promise<string[]> {
-  if (mode === 'same' && isCollageRecipe(artworkFromRecord(artwork).recipe)) {
+  const isForOneOrientation = artwork.uncroppedUrl || isCollageRecipe(artworkFromRecord(artwork).recipe)
+  if (mode === 'same' && isForOneOrientation) {
     const files = new Map<Orientation, string>()
     for (const { orientation } of panels) {
       if (files.has(orientation)) continue
@@ -121,7 +127,8 @@ async function saveStepArtworkForPanels(
     }
     return panels.map(({ orientation }) => files.get(orientation)!)
   }
-  const file = await saveStepArtworkToTempFile(host, artwork)
+  const uncropped = mode === 'split' && (await saveUncroppedStepArtworkToTempFile(host, artwork))
+  const file = uncropped || (await saveStepArtworkToTempFile(host, artwork))
   return panels.map(() => file)
 }
 

@@ -1,8 +1,10 @@
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../../simulators/web/webServer'
-import { plainPicture } from '../../images/testPictures'
+import { BLUE, isSimilarColor, plainPicture, readPixels, RED } from '../../images/testPictures'
+import { testFolder } from '../../storage/testFolder'
 import { createColoredPhotos, startHostWithSavedTvs } from '../testAutomations'
 import { findStepTypeDefinition } from './stepTypes'
 
@@ -142,5 +144,37 @@ test.each([
     }
     expect(website.requests.map(({ path }) => path)).toContain('/deleted')
     expect(home.tvs[1]!.gallery.current).toBe('MY_F0003')
+  },
+)
+
+test.each([
+  { where: 'a landscape TV', target: undefined, spread: undefined },
+  { where: 'each TV', target: { kind: 'all' }, spread: 'same' },
+  { where: 'a whole wall', target: { kind: 'wall', wallId: 'wall' }, spread: 'split' },
+])(
+  'On $where, a painting that was cropped for an upright TV is made anew from the whole one, if possible',
+  async ({ target, spread }) => {
+    const { home, ask, create, run } = await startHostWithSavedTvs()
+    const panels = [0, 1].map((i) => ({ tvKey: `tv ${i}`, x: i * 150, y: 0, sizeInches: 55 }))
+    await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
+    const localPath = join(testFolder(), 'crop.jpg')
+    await plainPicture(2160, 3840, RED).jpeg().toFile(localPath)
+    const whole = await plainPicture(1600, 900, BLUE).jpeg().toBuffer()
+    const website = await startWebServer(({ path }) =>
+      path === '/whole' ? { body: whole } : { status: 404 },
+    )
+    onTestFinished(() => website.close())
+
+    for (const [path, color] of [
+      ['whole', BLUE],
+      ['deleted', RED],
+    ] as const) {
+      const artwork = { id: path, localPath, uncroppedUrl: `${website.origin}/${path}` }
+      const params = { collectionId: 'sea', artwork, target, spread }
+      await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
+      const { gallery, pictures } = home.tvs[1]!
+      const shown = await readPixels(await pictures.originalFile(gallery.find(gallery.current)!))
+      expect(isSimilarColor(shown.at(1000, 1000), color)).toBe(true)
+    }
   },
 )

@@ -1,9 +1,10 @@
 import type { Artwork } from '../../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../../shared/artwork/artworkReaders'
-import { isCollageRecipe, toUncroppedOriginalIfOnline } from '../../../../shared/collageLayouts'
-import { hasOnlyLargestCentredCrop, savedPictureAreaInPixels } from '../../../../shared/frameMatting'
+import { isCollageRecipe } from '../../../../shared/collageLayouts'
+import { savedPictureAreaInPixels } from '../../../../shared/frameMatting'
 import { hostBridge } from '../../../bridge'
 import { withoutEditableRecipe } from '../../../send/framing/pictureRecipes'
+import { findUncroppedOriginal } from '../../../send/framing/uncroppedOriginal'
 import type { StagedArt } from '../wallArt'
 
 /** How long the tray waits for a whole picture to download, in milliseconds. */
@@ -13,7 +14,7 @@ const wholePictureLimitMs = 10_000
  * Copies an artwork into a temporary file from which it can be sent. The caller must delete this file with
  * `deleteStagedFiles`. Returns null if the artwork can't be loaded or read.
  */
-export async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
+async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
   let path: string | null = null
   try {
     path = await copyOf(artwork)
@@ -50,10 +51,8 @@ export async function createStagedArtForWall(
   needsWhole: (crop: StagedArt) => boolean,
 ): Promise<StagedArt | null> {
   const staged = await createStagedArt(artwork)
-  const { recipe } = artwork
-  const isCroppedByUser = recipe && (isCollageRecipe(recipe) || !hasOnlyLargestCentredCrop(recipe))
-  const original = isCroppedByUser ? artwork : toUncroppedOriginalIfOnline(artwork)
-  if (!staged || !needsWhole(staged) || original === artwork || !urlLargeEnoughForTv(original)) return staged
+  const original = findUncroppedOriginal(artwork)
+  if (!staged || !original || !needsWhole(staged)) return staged
   const uncropped = await createStagedArtInTime(original, wholePictureLimitMs)
   return uncropped ? { ...staged, uncropped: { ...uncropped, id: staged.id, name: staged.name } } : staged
 }
