@@ -404,6 +404,21 @@ test.each([
   },
 )
 
+test.each([
+  ['photo', null, 'fitted'],
+  ['photo', null, 'automatic'],
+  ['museum picture', { source: 'met', id: '1' }, 'fitted'],
+] as const)(
+  'a %s that was framed for an upright TV stays upright if it is saved elsewhere',
+  async (_, original, framing) => {
+    const host = installHost({ image: { getDimensions: () => ({ width: 2160, height: 3840 }) } })
+    const image: Artwork = { id: 'a', original, assetId: 'a', localPath: '/library/1.jpg', urls: {} }
+    await deliver({ pictures: [{ image, framing }], tv: null })
+    const [[file]] = host.callsTo('collections.saveToDownloads') as [[{ imagePath: string }]]
+    expect(file.imagePath).not.toContain('3840x2160')
+  },
+)
+
 test('the recipe of art that is framed again from its library file fits the original, which other computers have', async () => {
   installHost()
   const [image] = works(1)

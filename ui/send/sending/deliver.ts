@@ -141,15 +141,17 @@ async function connectOnCard(tv: WindowTv, wantedAt: number, card: SendCard): Pr
 
 /**
  * The orientation in which a picture is made: that of the TV, even if the picture was framed for the other one, because
- * somebody may have turned the TV since. A picture that is only saved keeps the orientation for which it was framed.
+ * somebody may have turned the TV since. A picture that is only saved keeps the orientation for which it was framed. Null
+ * for a library file that is only saved, because only the file itself shows how it was framed.
  */
 function orientationFor(
   { framing, image }: PictureToDeliver,
   tv: WindowTv | null,
   { orientation }: Delivery,
-): Orientation {
+): Orientation | null {
   const recipe = typeof framing === 'object' ? framing : isCollageRecipe(image.recipe) ? image.recipe : null
   const framedFor = recipe?.orientationMode
+  if (!tv && !recipe && image.assetId && image.localPath) return null
   const usual = framedFor ?? orientation ?? appStore.getState().orientationMode.value
   return tvOrientationOr(tv && currentRecordOf(tv), usual)
 }
@@ -157,7 +159,7 @@ function orientationFor(
 interface Target extends Pick<Delivery, 'tv' | 'isSendOnly' | 'isAgain'> {
   /** The time of the user's click. */
   wantedAt: number
-  orientation: Orientation
+  orientation: Orientation | null
   additions: CollectionAdditions
   files: PanelFilesOfBatch
   /** Called when the picture's own file is ready. */

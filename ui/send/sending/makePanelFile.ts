@@ -24,13 +24,17 @@ export type PictureFraming = ImageAdjustment | 'automatic' | 'fitted' | 'finishe
 
 type OnStep = (step: 'build' | 'fit') => void
 
-/** Makes the file for a TV's panel. The caller must delete this file. `onStep` is called when the next step begins. */
+/**
+ * Makes the file for a TV's panel. The caller must delete this file. If `chosenOrientation` is null, the picture keeps
+ * the orientation of its file on this computer. `onStep` is called when the next step begins.
+ */
 export async function makePanelFile(
   image: Artwork,
   chosen: PictureFraming,
-  orientation: Orientation,
+  chosenOrientation: Orientation | null,
   onStep: OnStep,
 ): Promise<PanelFile> {
+  const orientation = chosenOrientation ?? orientationOf(await sizeOf(image.localPath!))
   const framing = keepsSavedMat(image, chosen) ? 'fitted' : chosen
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
   if (typeof framing === 'object') return makeAdjustedPanelFile(image, framing, orientation)
@@ -54,7 +58,7 @@ async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep:
   if (!image.localPath && isCollage) onStep('build')
   const file = await savePictureToTempFile(image)
   const size = image.assetId || isCollage ? await sizeOf(file) : null
-  const hasOtherOrientation = size !== null && size.height > size.width !== (orientationMode === 'portrait')
+  const hasOtherOrientation = size !== null && orientationOf(size) !== orientationMode
   if (isCollage && hasOtherOrientation) {
     onStep('build')
     return asFile(await hostBridge.image.rearrangeCollage(file, image, orientationMode))
@@ -76,9 +80,13 @@ async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep:
 
 const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)
 
+const orientationOf = (size: Size | null): Orientation =>
+  size && size.height > size.width ? 'portrait' : 'landscape'
+
 /** Whether the file is a JPEG with the size of a TV's panel, in either orientation. */
-function isFinished(file: string, { width, height }: Size): boolean {
-  const panel = getTargetDimensions(height > width ? 'portrait' : 'landscape')
+function isFinished(file: string, size: Size): boolean {
+  const { width, height } = size
+  const panel = getTargetDimensions(orientationOf(size))
   return /\.jpe?g$/i.test(file) && width === panel.width && height === panel.height
 }
 

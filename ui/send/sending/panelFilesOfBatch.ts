@@ -11,11 +11,14 @@ type OnStep = Parameters<typeof makePanelFile>[3]
  * photos faster, because decoding one can take two seconds.
  */
 export class PanelFilesOfBatch {
-  private ahead: { picture: PictureToDeliver; orientation: Orientation; file: Promise<PanelFile> } | null =
-    null
+  private ahead: {
+    picture: PictureToDeliver
+    orientation: Orientation | null
+    file: Promise<PanelFile>
+  } | null = null
 
   /** Makes a picture's file, or returns the one that `makeNextAhead` has begun. The caller must delete the file. */
-  make(picture: PictureToDeliver, orientation: Orientation, onStep: OnStep): Promise<PanelFile> {
+  make(picture: PictureToDeliver, orientation: Orientation | null, onStep: OnStep): Promise<PanelFile> {
     const { ahead } = this
     if (ahead?.picture !== picture || ahead.orientation !== orientation) {
       this.deleteUnused()
@@ -27,7 +30,7 @@ export class PanelFilesOfBatch {
   }
 
   /** Begins to make the next picture's file. Only one file can be made ahead. */
-  makeNextAhead(picture: PictureToDeliver, orientation: Orientation): void {
+  makeNextAhead(picture: PictureToDeliver, orientation: Orientation | null): void {
     // A finished picture needs no work, and its file must stay if the batch is cancelled.
     if (picture.framing === 'finished') return
     const file = makeFile(picture, orientation, () => {})
@@ -48,6 +51,6 @@ export class PanelFilesOfBatch {
 
 const makeFile = (
   { image, framing = 'fitted' }: PictureToDeliver,
-  orientation: Orientation,
+  orientation: Orientation | null,
   onStep: OnStep,
 ) => makePanelFile(image, framing, orientation, onStep)

@@ -46,7 +46,7 @@ export class SendCard {
     this.update({ currentStep: 'Starting...', totalImages, tv })
   }
 
-  showPicture(pictureNumber: number, image: Artwork, orientation?: Orientation): void {
+  showPicture(pictureNumber: number, image: Artwork, orientation?: Orientation | null): void {
     const thumbnailUrl = thumbnailSrc(image)
     const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
     this.update({ currentImage: pictureNumber, ...preview, ...(orientation && { orientation }) })
