@@ -70,7 +70,7 @@ export const catalogueRoutes: Routes = {
   'GET /api/unsplash/search': withSearchDelay((call) =>
     unsplashPage(call, searchWorks('unsplash', call.request.query.get('query') ?? '')),
   ),
-  'GET /api/unsplash/user/:name': (call) => unsplashPage(call, worksOfUserOrCollection(call.params.name)),
+  'GET /api/unsplash/user/:name': ({ params, origin }) => unsplashProfileOf(params.name, origin),
   'GET /api/unsplash/collection/:name': (call) =>
     unsplashPage(call, worksOfUserOrCollection(call.params.name)),
   'GET /api/unsplash/download': () => ({ success: true }),
@@ -100,6 +100,18 @@ export const catalogueRoutes: Routes = {
     const artist = findArtistOrThrow(call.params.slug)
     return works.filter((work) => work.artist === artist).map((work) => toChartItem(work, call.origin))
   },
+}
+
+/** An Unsplash user's profile. It has no name, so the window shows the name that it knows for a museum. */
+function unsplashProfileOf(username = '', origin: string): JsonObject {
+  const { artist } = worksOfUserOrCollection(username)[0]!
+  return {
+    username,
+    location: 'Harbour Street 12',
+    portfolio_url: 'https://museum.example/collection/',
+    links: { html: `${origin}/@${username}` },
+    profile_image: { large: artistPortraitUrl(artist, origin, 128) },
+  }
 }
 
 /**
