@@ -487,6 +487,21 @@ describe('Automations', () => {
     expect(anna.automations).toMatchObject(expected)
   })
 
+  it.each([true, false])('have no null in place of a removed wall (with a token: %s)', async (hasToken) => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    const action = (params: object) => ({ type: 'set-brightness', params }) as never
+    const target = { kind: 'wall', wallId: 'hall', wallName: 'Hall' }
+    anna.automations = [{ ...automation('1'), action: action({ value: 3, target }) }]
+    await report(here)
+    if (!hasToken) await here.session.syncAuthenticatedSession({ user: { id: anna.id } })
+    const edit = { action: action({ value: 3, target: null, spread: null }) }
+    await here.automations.updateAndTellAccount('1', edit)
+    await report(here)
+    expect(anna.automations[0]?.action).toEqual(action({ value: 3 }))
+    expect((await here.scheduler.getAutomations())[0]?.action).toEqual(action({ value: 3 }))
+  })
+
   it('missing on the account at the first sync after an update are removed here; one made offline since is kept', async () => {
     const { anna, computer, report } = await start()
     const here = computer()

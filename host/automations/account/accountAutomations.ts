@@ -2,7 +2,11 @@ import { randomUUID } from 'node:crypto'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import { SerialQueue } from '../../../shared/serialQueue'
 import type { TvKey } from '../../../shared/tvKeys'
-import { withEditableFieldsMerged, type ReferencedKind } from '../records/automationEdits'
+import {
+  withEditableFieldsMerged,
+  withNullTargetAndSpreadRemoved,
+  type ReferencedKind,
+} from '../records/automationEdits'
 import type { SchedulerService } from '../schedulerService'
 import { AccountRefusal, type AccountClient } from '../../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
@@ -105,7 +109,13 @@ export class AccountAutomations {
           .catch((error: unknown) => warnOfUnsentChange(id, error))
         const { edit: owedEdit } = await this.unsent.read(userId, id)
         assertStillSignedIn(account, userId)
-        const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
+        const { action } = changes
+        const automation = await account.updateAutomation(id, {
+          ...owedEdit,
+          ...changes,
+          ...(action && { action: withNullTargetAndSpreadRemoved(action) }),
+          storageScope,
+        })
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldNamesOf(owedEdit), ...fieldNamesOf(changes)])
         // The account's answer lacks the outcome of the last run if this wasn't sent yet, so the outcome is added here.

@@ -51,6 +51,17 @@ export function withErrorRemovedIfRedefined(
 }
 
 /**
+ * Removes `target: null` and `spread: null` from an action's parameters. The window sends these nulls to remove the
+ * stored values. In stored automations, also those of the account and the phone app, the parameters are missing instead.
+ */
+export function withNullTargetAndSpreadRemoved(action: AutomationAction): AutomationAction {
+  const isKept = ([name, value]: [string, unknown]) =>
+    value !== null || (name !== 'target' && name !== 'spread')
+  const params = Object.fromEntries(Object.entries(action.params).filter(isKept))
+  return { ...action, params } as AutomationAction
+}
+
+/**
  * Returns the automation with these changes. Its id, owner, storage place and date of creation stay. The parameters of
  * its action are merged: those that `changes` doesn't contain keep their values.
  */
@@ -59,11 +70,11 @@ export function withEditableFieldsMerged(current: Automation, changes: Partial<A
   return normalizeAutomation({
     ...current,
     ...changes,
-    action: {
+    action: withNullTargetAndSpreadRemoved({
       ...current.action,
       ...changes.action,
       params: { ...current.action.params, ...changes.action?.params },
-    },
+    } as AutomationAction),
     id,
     ownerUserId,
     ownerEmail,
