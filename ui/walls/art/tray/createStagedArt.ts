@@ -14,7 +14,7 @@ const wholePictureLimitMs = 10_000
  * Copies an artwork into a temporary file from which it can be sent. The caller must delete this file with
  * `deleteStagedFiles`. Returns null if the artwork can't be loaded or read.
  */
-async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
+export async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
   let path: string | null = null
   try {
     path = await copyOf(artwork)
@@ -41,19 +41,13 @@ async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
 }
 
 /**
- * Like `createStagedArt`, for a picture that may span the wall, or be shown on TVs of both orientations. The library has
- * only a crop of a catalogue picture, made for one TV. If `needsWhole` returns true for this crop, the whole picture is
- * loaded, too, unless the user has chosen the crop. If this takes too long, for example without an internet connection,
- * the wall gets the library's crop.
+ * Adds the whole picture to a picture that may span the wall, or hang on a TV of the other orientation. The library has
+ * only a crop of a catalogue picture, made for one TV. If loading the whole picture takes too long, for example without
+ * an internet connection, the wall gets the library's crop. A crop that the user has chosen also stays as it is.
  */
-export async function createStagedArtForWall(
-  artwork: Artwork,
-  needsWhole: (crop: StagedArt) => boolean,
-): Promise<StagedArt | null> {
-  const staged = await createStagedArt(artwork)
+export async function withUncroppedOriginal(staged: StagedArt, artwork: Artwork): Promise<StagedArt> {
   const original = findUncroppedOriginal(artwork)
-  if (!staged || !original || !needsWhole(staged)) return staged
-  const uncropped = await createStagedArtInTime(original, wholePictureLimitMs)
+  const uncropped = original && (await createStagedArtInTime(original, wholePictureLimitMs))
   return uncropped ? { ...staged, uncropped: { ...uncropped, id: staged.id, name: staged.name } } : staged
 }
 

@@ -8,7 +8,7 @@ import { Observable, useObservable } from '../../../parts/observable'
 import { everyPlace, unfinishedWork } from '../../../window/history/storedHistory'
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { useKeptWhilePageIsOpen } from '../../../window/useKeptWhilePageIsOpen'
-import { createStagedArtForWall, deleteStagedFiles } from './createStagedArt'
+import { createStagedArt, deleteStagedFiles, withUncroppedOriginal } from './createStagedArt'
 import { hasOrientationOf, noArt, type StagedArt, type WallArt } from '../wallArt'
 import { WallSendProgress } from '../wallSendProgress'
 import { addToTrayOrReplacePictureForAllTvs, emptyTrayAfterSend } from './trayChanges'
@@ -100,15 +100,21 @@ class WallTray {
   /** Returns the artworks that could be loaded. `keys` are their keys in `preparing`. */
   private async load(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
     const { preparing } = this
-    const staged: StagedArt[] = []
     const needsWhole = (crop: StagedArt) =>
       artworks.length === 1 || !this.currentPanels().every((panel) => hasOrientationOf(crop, panel))
+    const pieces: Promise<StagedArt | null>[] = []
     for (const [index, artwork] of artworks.entries()) {
-      const piece = await createStagedArtForWall(artwork, needsWhole)
-      if (piece) staged.push(piece)
-      preparing.set(preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)))
+      const crop = await createStagedArt(artwork)
+      // The whole pictures are loaded at the same time. Otherwise, the user would wait for each museum in turn.
+      const piece = Promise.resolve(crop && needsWhole(crop) ? withUncroppedOriginal(crop, artwork) : crop)
+      pieces.push(piece)
+      void piece.then(() =>
+        preparing.set(
+          preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)),
+        ),
+      )
     }
-    return staged
+    return (await Promise.all(pieces)).filter((piece) => piece !== null)
   }
 
   readonly clearAfterSend = (sent: WallArt): void => this.change((art) => emptyTrayAfterSend(art, sent))
