@@ -2,8 +2,15 @@
 import { expect, test } from 'vitest'
 import type { SceneItem, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
 import { buildCollageRecipe } from '../../../shared/collageLayouts'
+import { buildArtworkRecipe } from '../../../shared/frameMatting'
 import { fitToAdjustment } from '../../send/importing/importFraming'
-import { buildSceneItemSource, composerTvs, buildSceneSaveRequest, type SceneSlots } from './sceneForm'
+import {
+  buildSceneItemSource,
+  buildSceneSaveRequest,
+  composerTvs,
+  withoutCropForOtherOrientation,
+  type SceneSlots,
+} from './sceneForm'
 import { sceneArtworkFromFile } from './SceneMacTab'
 import { sortCurrentThenLatest } from './SceneTvArtTab'
 import { queueThumbnailLoad } from './queueThumbnailLoad'
@@ -41,6 +48,22 @@ test('editing a scene keeps its unchanged pieces, also for a TV that is no longe
       expect.objectContaining({ tvKey: 'hall', contentId: 'MY_F2', thumbData: 'data:image/jpeg;base64,AA' }),
       { ...kept, orientation: 'landscape' },
     ],
+  })
+})
+
+test('a painting that was cropped for an upright TV is framed anew for a landscape TV', () => {
+  const cropSelection = { xPct: 0.3, yPct: 0, widthPct: 0.4, heightPct: 1 }
+  const saved = {
+    localPath: '/7.jpg',
+    original: { source: 'met', id: '7' },
+    originalRemoteEntry: { urls: { full: 'https://museum.example/7.jpg' } },
+    recipe: buildArtworkRecipe({ orientationMode: 'portrait', cropSelection }),
+  }
+  expect(withoutCropForOtherOrientation(saved, 'portrait')).toBe(saved)
+  const framed = withoutCropForOtherOrientation(saved, 'landscape')
+  expect(buildSceneItemSource(framed, fitToAdjustment('fill'), 'landscape')).toMatchObject({
+    kind: 'remote',
+    url: 'https://museum.example/7.jpg',
   })
 })
 

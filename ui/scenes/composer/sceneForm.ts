@@ -11,6 +11,7 @@ import type {
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import { isUnchangedFill, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
+import { findUncroppedOriginal } from '../../send/framing/uncroppedOriginal'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import type { TvLiveState } from '../../tv/connection/useTvLiveStates'
 import type { WindowTv } from '../../window/savedTvs'
@@ -84,6 +85,15 @@ export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
  */
 export const isCollageWithoutFile = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
+
+/**
+ * The picture that the user frames for a TV. A library file that Orvella has cropped for the other orientation is replaced
+ * with the whole picture, because the file may contain only a narrow part of it.
+ */
+export const withoutCropForOtherOrientation = (image: Artwork, orientation: Orientation): Artwork =>
+  image.recipe && image.recipe.orientationMode !== orientation
+    ? (findUncroppedOriginal(image) ?? image)
+    : image
 
 /**
  * What the host needs to send the picture later: a file or an address, and the framing. Null if there is no file, and

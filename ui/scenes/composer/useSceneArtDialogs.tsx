@@ -7,7 +7,12 @@ import { CropAdjustModal } from '../../send/framing/editor/CropAdjustModal'
 import type { TvLiveStates } from '../../tv/connection/useTvLiveStates'
 import { isOnlyThumbnailFramed, largePictureSrc, thumbnailSrc } from '../../window/imageUrls'
 import { SceneArtPicker } from './SceneArtPicker'
-import { isCollageWithoutFile, type ComposerTv, type SceneSlot } from './sceneForm'
+import {
+  isCollageWithoutFile,
+  withoutCropForOtherOrientation,
+  type ComposerTv,
+  type SceneSlot,
+} from './sceneForm'
 
 /** Art that the user is framing for a TV. */
 interface ArtToFrame {
@@ -26,6 +31,7 @@ export function useSceneArtDialogs(
   const [choosingFor, setChoosingFor] = useState<TvKey | null>(null)
   const [framing, setFraming] = useState<ArtToFrame | null>(null)
   const tvOf = (tvKey: TvKey | null | undefined) => tvs.find((tv) => tv.tvKey === tvKey)
+  const orientationOf = (tvKey: TvKey | null | undefined) => tvOf(tvKey)?.orientation ?? 'landscape'
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) => {
     // The composer draws the crop and mat itself, so it can't use a thumbnail that already has them.
     const preview = isOnlyThumbnailFramed(image) ? largePictureSrc(image) : thumbnailSrc(image)
@@ -44,7 +50,8 @@ export function useSceneArtDialogs(
             setSlots([[choosingFor!, slot]])
             setChoosingFor(null)
           }}
-          onChooseArt={(image) => {
+          onChooseArt={(chosen) => {
+            const image = withoutCropForOtherOrientation(chosen, orientationOf(choosingFor))
             if (isCollageWithoutFile(image)) setArt(choosingFor!, image, fitToAdjustment('fill'))
             else setFraming({ tvKey: choosingFor!, image, adjustment: null })
             setChoosingFor(null)
@@ -55,7 +62,7 @@ export function useSceneArtDialogs(
           isOpen={framing !== null}
           image={framing?.image ?? null}
           initialAdjustment={framing?.adjustment}
-          forcedOrientation={tvOf(framing?.tvKey)?.orientation ?? 'landscape'}
+          forcedOrientation={orientationOf(framing?.tvKey)}
           onApply={(adjustment) => {
             if (framing) setArt(framing.tvKey, framing.image, adjustment)
             setFraming(null)
