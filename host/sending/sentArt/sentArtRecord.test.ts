@@ -177,6 +177,34 @@ test('the record of an earlier version can be read, and is split into parts at t
   expect(await heldBy(hills)).toEqual([])
 })
 
+test('framed pictures in the record of an earlier version are recognised', async () => {
+  const { storage, heldBy } = openRecord()
+  const record = (key: string, artwork: object, sentTo: Record<string, number>) => {
+    const tvs = Object.entries(sentTo).map(([name, minute]) => {
+      const tvKey = name === 'Hall' ? hall.ip : attic.ip
+      const contentId = `MY_F000${minute}`
+      return [tvKey, { tvKey, name, contentId, categoryId: null, lastSentAt: at(minute), state: 'present' }]
+    })
+    return [key, { key, kind: null, artwork, tvs: Object.fromEntries(tvs) as object }]
+  }
+  const work = (id: string) => ({ kind: 'remote', id, remoteImageId: id, source: 'met', title: `Work ${id}` })
+  const artworks = Object.fromEntries([
+    // The attic's piece may show another picture with the same crop, because only the last picture was stored.
+    record('variant:orvella:0000000a', work('7'), { Studio: 1, Hall: 2 }),
+    record('variant:frame-mat:0000000b', work('8'), { Studio: 3 }),
+    record('variant:orvella:0000000c', { ...work('9'), defaultFraming: true }, { Hall: 4 }),
+  ]) as object
+  await storage.atomicWrite('tvArtworkTracking', { artworks, contentIndex: {} })
+
+  const framed = (id: string, variantKey: string) =>
+    artworkFromRecord({ id, source: 'met', variantKey, trackAsDistinctVariant: true })
+  expect(await heldBy(framed('7', 'orvella:0000000a'))).toEqual(['Hall'])
+  expect(await heldBy(framed('6', 'orvella:0000000a'))).toEqual([])
+  expect(await heldBy(framed('8', 'frame-mat:0000000b'))).toEqual(['Studio'])
+  expect(await heldBy(artworkFromRecord({ id: '8', source: 'met' }))).toEqual([])
+  expect(await heldBy(artworkFromRecord({ id: '9', source: 'met' }))).toEqual(['Hall'])
+})
+
 test('if a TV reuses the id of a piece, the old piece is removed from the record', async () => {
   const { sentArt, listener, heldBy } = openRecord()
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })

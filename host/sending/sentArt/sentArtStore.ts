@@ -1,6 +1,7 @@
 import { isObject } from '../../../shared/jsonObject'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
+import { withCurrentFramingKeys } from './withCurrentFramingKeys'
 
 const STORE_KEY = 'tvArtworkTracking'
 const partKeys = Array.from({ length: 256 }, (_, part) => `${STORE_KEY}/${part}`)
@@ -56,7 +57,9 @@ const isWhole = (head: Readonly<Record<string, unknown>> | null | undefined): bo
   isObject(head?.artworks)
 
 function stateOf([head, ...parts]: readonly (Readonly<Record<string, unknown>> | null)[]): SentArtState {
-  const held = (isWhole(head) ? [head!.artworks] : parts) as (Artworks | null)[]
+  const held = isWhole(head)
+    ? [withCurrentFramingKeys(head!.artworks as Artworks)]
+    : (parts as (Artworks | null)[])
   const artworks = held
     .flatMap((part) => Object.entries(part ?? {}))
     .map(([key, artwork]) => ({ key, artwork, since: firstSent(artwork) }))
