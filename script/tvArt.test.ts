@@ -73,8 +73,8 @@ it('while the TV shows a programme, the menu of its current piece can show the p
   await eventually(() => expect(art.artMode).toBe(true))
 })
 
-it('"Go back" shows the art on a TV where the user has left it', async () => {
-  const { page } = orvella
+it('the art on a TV stays where the user has scrolled it, if the connection is lost and after "Go back"', async () => {
+  const { page, home } = orvella
   const open = (tv: string) => page.getByRole('link', { name: tv }).click()
   await open('Studio')
   await tile('MY_F0002').hover()
@@ -82,6 +82,11 @@ it('"Go back" shows the art on a TV where the user has left it', async () => {
     await page.mouse.wheel(0, 600)
     expect(await tile('MY_F0041').isVisible()).toBe(true)
   })
+  home.tvs[2]!.closeChannels(1006)
+  await press('Connect to TV')
+  await tile('MY_F0041').waitFor()
+  expect(await tile('MY_F0002').count()).toBe(0)
+
   await open('Salon')
   await tile('MY_F0002').waitFor()
   await press('Go back')

@@ -1,4 +1,4 @@
-import { useRef, useState, type ReactNode, type RefObject } from 'react'
+import { useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { useLocation, useParams } from 'react-router'
 import { Image, Tv } from 'lucide-react'
 import { tvNameOf } from '../../../shared/tvName'
@@ -72,6 +72,8 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   const isWorkspace = connection.isUsable || art.state.isLoading
 
   const content = useRef<HTMLDivElement>(null)
+  /** How far the user had scrolled the art when the connection was lost, in pixels. */
+  const scrolled = useRef(0)
   const { width, columns, zoom } = useTvGridColumns(content, orientation, isWorkspace)
   const hasGrid = !art.state.isLoading && art.visible.length > 0
 
@@ -93,7 +95,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
     >
       {isWorkspace ? (
         <div className={styles.workspace}>
-          <Content place={content}>
+          <Content place={content} scrolled={scrolled} isLoading={art.state.isLoading}>
             {art.state.isLoading ? (
               <TvArtGridSkeleton columns={columns} portrait={portrait} />
             ) : hasGrid ? (
@@ -120,12 +122,26 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   )
 }
 
+interface ContentProps {
+  place: RefObject<HTMLDivElement | null>
+  scrolled: RefObject<number>
+  isLoading: boolean
+  children: ReactNode
+}
+
 /**
  * The area with the art. When it appears, it gets the focus if the focused element disappears at the same time, such as
- * the "Connect" button.
+ * the "Connect" button. It disappears when the connection is lost, and afterwards shows the same pieces again.
  */
-function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
+function Content({ place, scrolled, isLoading, children }: ContentProps) {
   useTakeFocusOfReplacedElement(place)
+  useLayoutEffect(() => {
+    const area = place.current!
+    return () => void (scrolled.current = area.scrollTop)
+  }, [place, scrolled])
+  useLayoutEffect(() => {
+    if (!isLoading && scrolled.current > 0) place.current!.scrollTop = scrolled.current
+  }, [place, scrolled, isLoading])
   return (
     <div ref={place} tabIndex={-1} className={styles.content} {...screenScrollerMark}>
       {children}
