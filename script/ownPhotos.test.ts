@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../host/library/records/collectionStates'
@@ -203,12 +204,48 @@ it('two fingers on a touch screen zoom a photo, and the part between them stays 
     const touchPoints = places.map((place, id) => ({ id, x: middle.x + place, y: middle.y }))
     return browser.send('Input.dispatchTouchEvent', { type, touchPoints })
   }
-  await touch('touchStart', -50, 50)
-  for (const way of [60, 80, 100]) await touch('touchMove', -way, way)
-  await touch('touchEnd')
-  await browser.detach()
+  const pinch = async () => {
+    await touch('touchStart', -50, 50)
+    for (const way of [60, 80, 100]) await touch('touchMove', -way, way)
+    await touch('touchEnd')
+  }
+  await pinch()
   await eventually(async () => expect((await look()).width / before.width).toBeCloseTo(2, 1))
   expect((await look()).part).toBeCloseTo(before.part, 1)
+
+  // A photo with this shape can't be zoomed. The browser must not magnify the whole window instead.
+  await page.getByText('Whole', { exact: true }).click()
+  await pinch()
+  await browser.detach()
+  expect(await page.evaluate(() => visualViewport!.scale)).toBe(1)
+  await press('Cancel')
+  await press('Close')
+})
+
+it('a pinch on a trackpad zooms the grid under it, and never magnifies the whole window', async () => {
+  const { page } = orvella
+  const browser = await page.context().newCDPSession(page)
+  /** Returns how much the window is magnified after a pinch on the trackpad, over the middle of an element. */
+  const magnificationAfterPinch = async (element: Locator) => {
+    const { x, y, width, height } = (await element.boundingBox())!
+    const middle = { x: x + width / 2, y: y + height / 2 }
+    await browser.send('Input.synthesizePinchGesture', {
+      ...middle,
+      scaleFactor: 2,
+      gestureSourceType: 'mouse',
+    })
+    return page.evaluate(() => visualViewport!.scale)
+  }
+  const piece = page.locator('.main-content img').first()
+  const { width } = (await piece.boundingBox())!
+  expect(await magnificationAfterPinch(piece)).toBe(1)
+  await eventually(async () => expect((await piece.boundingBox())!.width).toBeGreaterThan(1.2 * width))
+
+  await drop([await photo('beach.jpg', 3000, 2000)])
+  await press('Adjust beach.jpg')
+  await page.getByText('Whole', { exact: true }).click()
+  expect(await magnificationAfterPinch(dialog().locator('img').first())).toBe(1)
+  await browser.detach()
   await press('Cancel')
   await press('Close')
 })

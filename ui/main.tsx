@@ -8,11 +8,13 @@ import { answerHostRequests } from './shell/hostRequests'
 import { ignoreFirstTouchOfInvisibleButtons } from './window/ignoreFirstTouchOfInvisibleButtons'
 import { ignoreKeysOfInputMethods } from './window/ignoreKeysOfInputMethods'
 import { ignoreStrayDoubleClicks } from './window/ignoreStrayDoubleClicks'
+import { preventPinchFromMagnifyingPage } from './window/preventPinchFromMagnifyingPage'
 
 answerHostRequests()
 ignoreStrayDoubleClicks()
 ignoreKeysOfInputMethods()
 ignoreFirstTouchOfInvisibleButtons()
+preventPinchFromMagnifyingPage()
 const restored = sessionStore.restore()
 if (!['in-sync', 'empty'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)

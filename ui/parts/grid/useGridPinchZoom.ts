@@ -94,9 +94,9 @@ export function useGridPinchZoom(
       })
     }
 
-    window.addEventListener('wheel', onWheel, { passive: false })
+    document.addEventListener('wheel', onWheel, { passive: false })
     return () => {
-      window.removeEventListener('wheel', onWheel)
+      document.removeEventListener('wheel', onWheel)
       window.clearTimeout(timer)
       if (gesture) clear(gesture)
     }
