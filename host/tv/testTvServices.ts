@@ -47,14 +47,14 @@ export function createTestTvServices(
   const transfers = new ImageTransferService({ ...options, images: createInProcessPictureWork(), store })
   const services: TvConnectionServices & {
     limits: TvTimeLimits
-    waker: Pick<WakeOnLanService, 'wake' | 'resolveAndRememberMac'>
+    waker: Pick<WakeOnLanService, 'wake' | 'getMac' | 'resolveAndRememberMac'>
   } = {
     ...options,
     errorLog,
     breadcrumbs: { addBreadcrumbWithStorage: log } as unknown as TvConnectionServices['breadcrumbs'],
     tokens: new TvTokenService({ ...options, errorLog, store }),
     transfers,
-    waker: { wake: () => () => {}, resolveAndRememberMac: async () => null },
+    waker: { wake: () => () => {}, getMac: () => null, resolveAndRememberMac: async () => null },
     sentRequests: new SentRequests(),
     diagnosticsOf: (connection) => new ConnectionDiagnostics(connection, { ...options, transfers }),
   }

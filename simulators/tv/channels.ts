@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
+import { setTimeout as pause } from 'node:timers/promises'
 import { WebSocket, WebSocketServer, type RawData } from 'ws'
 import type { AnswerPlan, TvBehaviour } from './behaviour'
 import type { TvEventLog } from './eventLog'
@@ -58,7 +59,7 @@ export class TvChannels {
       })
       if (url.pathname === TOKEN_CHANNEL) return void this.handOutToken(client)
       socket.on('message', (data, binary) => tv.receiveArtFrame(client, bytesOf(data), binary))
-      this.admitClient(client, secure ? url.searchParams.get('token') : null)
+      void this.admitClient(client, secure ? url.searchParams.get('token') : null)
     })
   }
 
@@ -96,9 +97,10 @@ export class TvChannels {
     else client.socket.close(code)
   }
 
-  private admitClient(client: Client, token: string | null) {
+  private async admitClient(client: Client, token: string | null) {
     const { behaviour, pairing } = this.tv
     const plan = this.tv.takeAnswerPlan('art channel')
+    if (plan.delayMs) await pause(plan.delayMs)
     const known = pairing.tokens.get(token ?? '')
     if (plan.silent) return
     if (plan.event) this.refuseClient(client, plan.event)

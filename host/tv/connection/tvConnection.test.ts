@@ -148,6 +148,24 @@ test('while a paired TV is still starting its art application, nobody is told to
   expect(main.prompts()).toEqual([])
 })
 
+test('an older TV that asks its viewer without telling Orvella gets the time for it', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2021', person: 'allows' }], { probe: 200 })
+  tv.behaviour.answers['art channel'] = { delayMs: 600 }
+  await main.connection.connect(first)
+})
+
+test.each([
+  { what: 'says that it is ready', forgetsToken: false },
+  { what: 'reports that it has forgotten the token', forgetsToken: true },
+])('a TV that only $what after a while is connected at a later attempt', async ({ forgetsToken }) => {
+  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }], { probe: 200 })
+  await main.pair(first)
+  main.connection.disconnectForGood()
+  if (forgetsToken) tv.forgetClients()
+  tv.behaviour.answers['art channel'] = { delayMs: 600 }
+  await eventually(() => main.connection.connect(first))
+})
+
 test('a token is used as long as the TV accepts it, however long Orvella was off', async () => {
   const { lan, link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)

@@ -44,7 +44,7 @@ export interface TvConnectionServices {
   lan: Lan
   tokens: TvTokenService
   transfers: ImageTransferService
-  waker: Pick<WakeOnLanService, 'resolveAndRememberMac'>
+  waker: Pick<WakeOnLanService, 'getMac' | 'resolveAndRememberMac'>
   errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   breadcrumbs: Pick<BreadcrumbService, 'addBreadcrumbWithStorage'>
   sentRequests: SentRequests
@@ -105,6 +105,8 @@ export class TvConnection {
   private attempt = 0
   private channel: Channel | null = null
   private silence: NodeJS.Timeout | undefined
+  /** How many channels in a row the TV has opened without saying whether it lets Orvella in. */
+  private silentChannels = 0
   /** True if a saved token was replaced, and the TV hasn't let Orvella in since. */
   private hasReplacedToken = false
   /** True if the TV has refused Orvella, and hasn't let it in since. */
@@ -256,13 +258,9 @@ export class TvConnection {
     this.state = state
     this.failure = failure
     clearTimeout(this.silence)
-    const { probe, question } = this.services.limits
-    // Some TVs open the channel before their art application runs. Such a channel never becomes ready, so the attempt
-    // ends after a while.
-    if (state === 'waiting')
-      this.silence = setTimeout(() => this.end(new Error('The TV is not ready')), probe * 2)
+    if (state === 'waiting') this.silence = setTimeout(() => this.endSilentChannel(), this.longestSilence())
     if (state === 'asking')
-      this.silence = setTimeout(() => this.end(new NotAllowedError('ignored')), question)
+      this.silence = setTimeout(() => this.end(new NotAllowedError('ignored')), this.services.limits.question)
     // While a channel is being opened, the last prompt stays, because the TV may ask again on this channel.
     if (state !== 'opening') this.updatePrompt()
     this.emit('connection-change', {
@@ -276,6 +274,25 @@ export class TvConnection {
       if (state === 'ready') resolve()
       else reject(failure ?? notConnectedError())
     }
+  }
+
+  /**
+   * How long the TV may take to say whether it lets Orvella in. Some TVs open the channel before their art application
+   * runs, and such a channel may never become ready. So a new channel is soon opened. It gets more time than the last
+   * one, because the TV may only be slow, or may be about to report that it has forgotten the token.
+   */
+  private longestSilence(): number {
+    const { probe, question } = this.services.limits
+    const tv = this.currentTv!
+    // Orvella gets the MAC address of a TV that has let it in. Any other older TV may be asking its viewer now, without
+    // having told Orvella.
+    const mayBeAsking = !tv._is2024OrNewer && !this.services.waker.getMac(tv)
+    return mayBeAsking ? question : Math.min(question, probe * 2 ** (this.silentChannels + 1))
+  }
+
+  private endSilentChannel(): void {
+    this.silentChannels += 1
+    this.end(new Error('The TV is not ready'))
   }
 
   private updatePrompt(): void {
@@ -382,6 +399,7 @@ export class TvConnection {
     this.services.tokens.forgetRefusal(tv)
     this.hasReplacedToken = false
     this.wasDenied = false
+    this.silentChannels = 0
     this.artApplication.forgetInterfaceAndArtMode()
     this.enter('ready')
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})

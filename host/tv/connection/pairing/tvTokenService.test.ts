@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../../../simulators/home'
 import type { TvOptions } from '../../../../simulators/tv/simulatedTv'
+import { eventually } from '../../../../script/eventually'
 import { createTestTvServices } from '../../testTvServices'
 import type { TvTimeLimits } from '../../timeLimits'
 
@@ -42,6 +43,15 @@ test.each([
   const { ask, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
   screen.planAnswer('token channel', plan)
   await expect(ask()).rejects.toMatchObject({ name: 'NotAllowedError', reason })
+})
+
+test('a token that the TV sends as a number is accepted', async () => {
+  const { ask, screen } = await start({})
+  screen.planAnswer('token channel', { silent: true })
+  const token = ask()
+  await eventually(() => expect(screen.channels.clients.size).toBe(1))
+  screen.sendFrameToClients('{"event":"ms.channel.connect","data":{"token":12345678}}')
+  expect(await token).toBe('12345678')
 })
 
 test('a TV that is off gives no token, and the log says why', async () => {

@@ -6,7 +6,12 @@ import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../../shar
 import { isBareIpAddress } from '../../withTvKeyRenamed'
 import { createTvSocket } from '../messages/createTvSocket'
 import type { TvMessage } from '../messages/tvMessage'
-import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../../shared/jsonObject'
+import {
+  isObject,
+  parseJsonObjectOrThrow,
+  stringOrNull,
+  withFieldsAsStrings,
+} from '../../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../../timeLimits'
 import { errorWithoutToken } from '../../tvErrors'
 import { NotAllowedError } from '../../tvRefusals'
@@ -233,6 +238,6 @@ function readTokenMessage(data: Buffer, ip: string): TvMessage | null {
 
 function tokenIn(message: TvMessage | null): string | null {
   if (message?.event !== 'ms.channel.connect' || !isObject(message.data)) return null
-  const token = stringOrNull(message.data.token)
-  return token && token !== NO_TOKEN_YET ? token : null
+  const { token } = withFieldsAsStrings(message.data, ['token'])
+  return token && token !== NO_TOKEN_YET ? String(token) : null
 }
