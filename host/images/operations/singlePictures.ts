@@ -49,6 +49,9 @@ export async function exportWithoutMetadataBase64(images: SharpLoader, imagePath
   return (await withSmallJpegOutput(picture, 92).toBuffer()).toString('base64')
 }
 
+/** The account server only paints from this copy, so it can be compressed more than pictures for a TV. */
+const UPLOAD_QUALITY = 85
+
 /**
  * Crops and resizes a picture, and encodes the result as a JPEG without metadata, in base64. The encoding is fast,
  * because the user is waiting for it.
@@ -63,7 +66,7 @@ export async function exportPartWithoutMetadataBase64(
   const header = await readHeader(images, imagePath)
   const crop = clampCropToUprightPicture(header, cropData)
   const part = await openResizedToFill(images, imagePath, dimensions, { header, crop })
-  return (await withFastJpegOutput(part).toBuffer()).toString('base64')
+  return (await withFastJpegOutput(part, UPLOAD_QUALITY).toBuffer()).toString('base64')
 }
 
 export const getUprightDimensions = async (images: SharpLoader, imagePath: string): Promise<PictureSize> =>
