@@ -75,6 +75,10 @@ const readySteps: Step[] = [
     name: 'tell the account client who was signed in',
     run: ({ account, settings }) => account.setSession(settings.current().auth.sessionUser),
   },
+  {
+    name: 'note whose walls an earlier version has synced',
+    run: ({ settings, wallSync }) => wallSync.noteLastSignedInUser(settings.current().auth.sessionUser),
+  },
   { name: 'start the scheduler', run: startScheduler },
   { name: 'make the tray', run: (host) => host.tray.createTray(host) },
   { name: "answer the window's requests", run: registerHandlers, vital: true },

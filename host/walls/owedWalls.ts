@@ -40,11 +40,20 @@ export class OwedWalls {
   }
 
   /**
-   * The user of the last sync. Null if there was no sync yet, or if the last sync was done by an earlier version of
-   * Orvella, which didn't store the user.
+   * The user of the last sync. Null if there was no sync yet, or if an earlier version of Orvella did the last sync and
+   * its user has signed out since.
    */
   lastSyncedUserId(): string | null {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
+  }
+
+  /**
+   * Earlier versions of Orvella stored only the ids of the walls, and not their user. Call this at each start with the
+   * user who was signed in last, because these walls are on that user's account.
+   */
+  addUserToRecordOfEarlierVersion(userId: string): void {
+    const ids = this.storage.view<string[]>(KNOWN_KEY, Array.isArray)
+    if (ids) void this.storage.atomicWrite(KNOWN_KEY, { userId, ids }, 'object')
   }
 
   /** Records that the user has synced, and that their account has these walls. */

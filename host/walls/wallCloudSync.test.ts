@@ -294,6 +294,17 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   expect(anna.setups.find(({ name }) => name === 'Late')?.tvs).toMatchObject([{ contentId: '2' }])
 })
 
+test('after an update from an earlier version, a wall that a phone has deleted before stays deleted', async () => {
+  const { anna, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'), wall('den', 'b'))
+  anna.walls.push({ ...wall('hall', 'a') })
+  await here.storage.atomicWrite('wallCloudSync.knownWallIds', ['hall', 'den'])
+  here.walls.noteLastSignedInUser({ id: anna.id, email: null })
+  await report(here)
+  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0']))
+})
+
 test.each([
   ['the user of the last sync', { userId: 'anna', ids: ['hall'] }, []],
   ['the next user, if an earlier version stored no user', ['hall'], ['Evening']],

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
-import type { Wall } from '../../shared/bridge/settings'
+import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
@@ -89,6 +89,11 @@ export class WallCloudSync {
       sendWall: (userId, wallId) => this.sendOwedWalls(userId, wallId),
       onChanged: () => this.onChanged(),
     })
+  }
+
+  /** Call this at the start, before another user can sign in. */
+  noteLastSignedInUser(user: SessionUser | null): void {
+    if (user) this.services.owed.addUserToRecordOfEarlierVersion(user.id)
   }
 
   /** Sends the differences between `before` and this computer's present walls to the account. */
