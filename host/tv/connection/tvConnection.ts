@@ -282,12 +282,12 @@ export class TvConnection {
    * one, because the TV may only be slow, or may be about to report that it has forgotten the token.
    */
   private longestSilence(): number {
-    const { probe, question } = this.services.limits
+    const { probe, question, staleToken } = this.services.limits
     const tv = this.currentTv!
     // Orvella gets the MAC address of a TV that has let it in. Any other older TV may be asking its viewer now, without
     // having told Orvella.
     const mayBeAsking = !tv._is2024OrNewer && !this.services.waker.getMac(tv)
-    return mayBeAsking ? question : Math.min(question, probe * 2 ** (this.silentChannels + 1))
+    return mayBeAsking ? question : Math.min(staleToken + probe, probe * 2 ** (this.silentChannels + 1))
   }
 
   private endSilentChannel(): void {
