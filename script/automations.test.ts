@@ -31,6 +31,10 @@ it('an automation needs a name and a date, and a double click does not create it
   const dialog = page.getByRole('dialog')
   await press('Create Automation')
   await inDialog('Specific Artwork')
+  await inDialog(/Sea/)
+  // The small pictures must show their names, because similar pictures are hard to tell apart.
+  const [picture] = orvella.account.person(guest.email).collections[0]!.images
+  await dialog.getByText(String(picture!.image_metadata!.username)).first().waitFor()
   await page.getByPlaceholder('Enter a title...').press('Enter')
   await page.getByText('Give the automation a name').waitFor()
   await page.keyboard.type('Once')
