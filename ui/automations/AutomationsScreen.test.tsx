@@ -233,3 +233,20 @@ test('a user without a TV is told to add one before choosing a primary TV', asyn
   expect(screen.queryByText(/^First add a TV/)).toBeNull()
   expect(screen.getByText(/^Choose a primary TV in the TV details screen/)).toBeTruthy()
 })
+
+test('the wizard names the TV from which an automation picks art, also if it isn’t the primary one', async () => {
+  const automation = {
+    ...dim('Attic art'),
+    action: { type: 'display-random-artwork', params: { randomSource: 'tv-tracking' } },
+    targetType: 'specific-tv',
+    targetDeviceKey: 'attic',
+  } as unknown as Automation
+  const { store } = openTestWindow(<AutomationsScreen />, {
+    bridge: { scheduler: { getSchedules: () => [automation] } },
+    prepare: (store) => store.getActions().auth.setResolvedSession(true),
+  })
+  const attic = { ip: '192.168.77.22', deviceKey: 'attic', name: 'Attic' }
+  act(() => store.getActions().tvManagement.setSelectedTVs([attic]))
+  fireEvent.click(await screen.findByText('Attic art'))
+  expect(await screen.findByText(/^Pick a random image directly from Attic/)).toBeTruthy()
+})

@@ -86,7 +86,8 @@ export interface StepFormProps<Settings> {
   settings: Settings
   change(changes: Partial<Settings>): void
   collections: CollectionsById
-  primaryTvName: string | null
+  /** The name of the TV on which the automation runs. Until the user has chosen a TV, the primary TV's name. */
+  tvName: string | null
   tvs: readonly WindowTv[]
   /** All saved scenes. Null while they are loading. */
   scenes: readonly Scene[] | null

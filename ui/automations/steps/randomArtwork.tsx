@@ -112,7 +112,7 @@ const orders = [
   { value: 'fair-rotation', label: 'Fair rotation' },
 ]
 
-function RandomArtworkForm({ settings, collections, primaryTvName, change }: StepFormProps<Settings>) {
+function RandomArtworkForm({ settings, collections, tvName, change }: StepFormProps<Settings>) {
   const { randomSource, repeatBehavior, collectionIds: ids } = settings
   const chosen = [...collections.values()].filter(({ id }) => ids.includes(String(id)))
   const toggle = (id: string) =>
@@ -141,7 +141,7 @@ function RandomArtworkForm({ settings, collections, primaryTvName, change }: Ste
         <section>
           <h3 className={styles.label}>Current TV Artwork</h3>
           <p className={styles.hint}>
-            Pick a random image directly from {primaryTvName || 'your primary TV'} when automation triggers.
+            Pick a random image directly from {tvName || 'your primary TV'} when automation triggers.
           </p>
         </section>
       ) : (

@@ -19,6 +19,7 @@ import { ActionPage } from './ActionPage'
 import { TargetPage } from './TargetPage'
 import { changeForm, changeStep, type WizardState } from './wizardEditing'
 import { whyActionIsIncomplete, whyTargetIsIncomplete, whyTimeIsIncomplete } from './missingChoices'
+import { nameOfTargetTv } from './nameOfTargetTv'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
 import styles from './AutomationWizard.module.css'
@@ -156,7 +157,7 @@ function Wizard(props: WizardProps) {
             tvs={selectedTVs}
             scenes={scenes}
             collections={collections}
-            primaryTvName={primaryTvName}
+            tvName={nameOfTargetTv(form, selectedTVs, primaryTvName)}
             onEditing={setEditing}
           />
         )}

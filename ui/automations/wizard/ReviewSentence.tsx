@@ -6,9 +6,8 @@ import type { CollectionsById } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import { describeFormTiming, describeStepsForReview } from '../automationSummaries'
 import type { AutomationFormState } from '../form/formState'
+import { nameOfTargetTv } from './nameOfTargetTv'
 import styles from './AutomationWizard.module.css'
-import { tvKeyOf } from '../../../shared/tvKeys'
-import { tvNameOf } from '../../../shared/tvName'
 
 interface ReviewSentenceProps {
   form: AutomationFormState
@@ -21,13 +20,9 @@ interface ReviewSentenceProps {
 }
 
 export function ReviewSentence(props: ReviewSentenceProps) {
-  const { form, stored, collections, primaryTvName } = props
+  const { form, stored, collections, primaryTvName, tvs } = props
   const { steps } = form
-  const tvName = form.multiTarget
-    ? 'each TV'
-    : form.targetType === 'specific-tv'
-      ? targetOf(props)
-      : primaryTvName
+  const tvName = nameOfTargetTv(form, tvs, primaryTvName)
   // Memoized, because describing the steps may count thousands of pictures, which is too slow at each key press.
   const action = useMemo(
     () => describeStepsForReview(steps, { collections, primaryTvName: tvName }),
@@ -42,7 +37,7 @@ export function ReviewSentence(props: ReviewSentenceProps) {
 }
 
 function targetOf({ form, primaryTvName, walls, tvs }: ReviewSentenceProps): string {
-  const { steps, multiTarget, targetType, targetDeviceKey, targetTvName } = form
+  const { steps, multiTarget, targetType } = form
   if (showsOnlyScenes(steps)) return "the scene's TVs"
   if (multiTarget?.kind === 'all') return 'all TVs'
   if (multiTarget?.kind === 'wall') {
@@ -50,9 +45,7 @@ function targetOf({ form, primaryTvName, walls, tvs }: ReviewSentenceProps): str
       walls.find(({ id }) => id === multiTarget.wallId)?.name || multiTarget.wallName || 'Unavailable wall'
     )
   }
-  if (targetType === 'specific-tv') {
-    const tv = tvs.find((one) => tvKeyOf(one) === targetDeviceKey)
-    return tv ? tvNameOf(tv) : targetTvName || 'Unavailable TV'
-  }
-  return primaryTvName ? `Primary TV (${primaryTvName})` : 'Primary TV'
+  const tvName = nameOfTargetTv(form, tvs, primaryTvName)
+  if (!tvName) return 'Primary TV'
+  return targetType === 'specific-tv' ? tvName : `Primary TV (${tvName})`
 }
