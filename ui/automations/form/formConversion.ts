@@ -42,10 +42,9 @@ const daysOf = ({ weekdays, weekday }: Pick<AutomationFormState, 'weekday' | 'we
   weekdays.length > 0 ? weekdays : [weekday || '1']
 
 function scheduleConfigOf(form: AutomationFormState): ScheduleConfig | null {
-  const { scheduled, runType, time, weekday, oneTimeDate, oneTimeTime } = form
+  const { scheduled, runType, scheduleKind, time, weekday, oneTimeDate, oneTimeTime } = form
   if (!scheduled || runType === 'manual') return null
   if (runType === 'one-time') return { scheduleKind: 'one-time', date: oneTimeDate, time: oneTimeTime }
-  const scheduleKind = form.scheduleKind === 'one-time' ? 'daily' : form.scheduleKind
   const interval = scheduleKind === 'interval' && { intervalMinutes: form.intervalMinutes || '60' }
   return { scheduleKind, ...interval, time, weekday, weekdays: daysOf(form) }
 }
@@ -104,7 +103,7 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
     enabled: record.enabled !== false,
     scheduled: typeof record.scheduled === 'boolean' ? record.scheduled : runType !== 'manual',
     runType,
-    scheduleKind: isHourly ? 'interval' : timing.scheduleKind || defaults.scheduleKind,
+    scheduleKind: isHourly ? 'interval' : recurring?.scheduleKind || defaults.scheduleKind,
     intervalMinutes: isHourly ? '60' : String(recurring?.intervalMinutes || defaults.intervalMinutes),
     time: timing.time || defaults.time,
     weekday,

@@ -7,7 +7,8 @@ export interface AutomationFormState {
   enabled: boolean
   scheduled: boolean
   runType: RunType
-  scheduleKind: ScheduleConfig['scheduleKind']
+  /** How often a recurring automation runs. A one-time automation also has this, for when the user makes it recurring. */
+  scheduleKind: Exclude<ScheduleConfig['scheduleKind'], 'one-time'>
   intervalMinutes: string
   time: string
   oneTimeDate: string
