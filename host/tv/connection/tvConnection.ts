@@ -409,9 +409,9 @@ export class TvConnection {
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
     const ending = { code, reason, error: error?.message }
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', ending)
-    // Older TVs report "Deny" only by closing the connection with this code. If there is also an error, the TV has
-    // closed it with an invalid code, and its viewer can still choose Allow.
-    if (this.state === 'asking' && code === 1006 && !error) return this.end(new NotAllowedError('denied'))
+    // Older TVs report "Deny" only by closing the connection. If there is also an error, the TV has closed it with an
+    // invalid code, and its viewer can still choose Allow.
+    if (this.state === 'asking' && !error) return this.end(new NotAllowedError('denied'))
     if (error && this.state === 'opening') {
       // Errors in later states aren't logged: they only mean that the TV has lost its power or its network.
       const context = { connectionState: this.connectionState, errorMessage: error.message }

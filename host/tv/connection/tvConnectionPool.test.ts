@@ -259,6 +259,15 @@ describe('With simulated TVs', () => {
     },
   )
 
+  test('a TV that closes the connection after a Deny doesn’t ask again at once', async () => {
+    const { tvs } = await start([{ person: 'ask' }])
+    const reached = reach(target('a', 21))
+    await until(() => pool.stateOf('a') === 'awaiting_authorization')
+    tvs[0]!.closeChannels(1000)
+    await expect(reached).rejects.toThrow('Not connected to TV')
+    expect(questionsOf(tvs[0]!)).toBe(1)
+  })
+
   test('a TV that closes the connection with an invalid code while it asks doesn’t count as refusing', async () => {
     const { tvs } = await start([{ person: 'ask' }, { person: 'ask' }])
     const reached = reach(target('a', 21))
