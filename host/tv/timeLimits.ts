@@ -112,7 +112,7 @@ export interface PoolTimeLimits {
   silence: number
   /** The pause between two searches for a TV at other addresses, while `reach` gets no answer from it. */
   lookElsewhere: number
-  /** The pause between two attempts of `reach`. */
+  /** The pause between the first two attempts of `reach`. It becomes longer if the TV drops each new connection. */
   look: number
 }
 

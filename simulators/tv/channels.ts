@@ -103,7 +103,8 @@ export class TvChannels {
     if (plan.delayMs) await pause(plan.delayMs)
     const known = pairing.tokens.get(token ?? '')
     if (plan.silent) return
-    if (plan.event) this.refuseClient(client, plan.event)
+    if (plan.event === 'close') this.close(client, 1000)
+    else if (plan.event) this.refuseClient(client, plan.event)
     else if (behaviour.pairing === 'allow') void this.admitClientByName(client)
     else if (known === 'honoured') this.welcome(client, { token })
     else this.refuseClient(client, known === 'forgotten' ? 'ms.channel.timeOut' : 'ms.channel.unauthorized')

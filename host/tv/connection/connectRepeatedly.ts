@@ -3,12 +3,14 @@ import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { NotAllowedError } from '../tvRefusals'
 import type { TvConnection } from './tvConnection'
 
+const LONGEST_PAUSE_MS = 1000
+
 interface RepeatOptions {
   /** Makes one attempt, or joins the running one. */
   connect(): Promise<void>
   /** Whether there is another attempt after this failure. `triedForMs` is the time since the first attempt began. */
   mayTryAgain(failure: Error, triedForMs: number): boolean
-  pauseMs: number
+  firstPauseMs: number
 }
 
 /**
@@ -17,12 +19,13 @@ interface RepeatOptions {
  */
 export async function connectRepeatedly(
   connection: Pick<TvConnection, 'state'>,
-  { connect, mayTryAgain, pauseMs }: RepeatOptions,
+  { connect, mayTryAgain, firstPauseMs }: RepeatOptions,
 ): Promise<void> {
   const begun = Date.now()
   // If the TV has been showing its Allow question for a while, its viewer may not answer in time. So the TV may ask
   // once more.
   let mayAskAgain = connection.state === 'asking'
+  let pauseMs = firstPauseMs
   for (;;) {
     const failure = await connect().then(
       () => null,
@@ -35,5 +38,7 @@ export async function connectRepeatedly(
     }
     mayAskAgain = false
     await pause(pauseMs)
+    // A TV that drops each new connection at once would otherwise get hundreds of them.
+    if (!(failure instanceof TvUnreachableError)) pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS)
   }
 }

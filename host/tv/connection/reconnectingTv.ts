@@ -122,7 +122,7 @@ export class ReconnectingTv {
       const connected = connectRepeatedly(connection, {
         connect: () => this.connectOnce(onQuestion),
         mayTryAgain: (failure, triedForMs) => !signal?.aborted && this.mayTryAgain(failure, triedForMs),
-        pauseMs: this.context.limits.look,
+        firstPauseMs: this.context.limits.look,
       })
       await (signal ? Promise.race([connected, rejectionOnLaterAbort(signal)]) : connected)
     } finally {

@@ -259,6 +259,18 @@ describe('With simulated TVs', () => {
     },
   )
 
+  test('a TV that drops each new connection doesn’t get hundreds of them', async () => {
+    const { tvs } = await start([{ answers: { 'art channel': { event: 'close' } } }], undefined, {
+      startUp: 0,
+      reconnect: 10_000,
+      longestReconnect: 10_000,
+      reach: 2000,
+    })
+    await expect(reach(target('a', 21))).rejects.toThrow('Not connected to TV')
+    const connections = tvs[0]!.eventLog.events.filter(({ what }) => what === 'connection')
+    expect(connections.length).toBeLessThan(9)
+  })
+
   test('a TV that closes the connection after a Deny doesn’t ask again at once', async () => {
     const { tvs } = await start([{ person: 'ask' }])
     const reached = reach(target('a', 21))
