@@ -17,9 +17,7 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     const bare = await browser.context.newPage()
-    // The page must have another origin than the account server, as in the application. Only then does the browser send
-    // the additional preflight requests (CORS).
-    await bare.goto(account.origin.replace('127.0.0.1', 'localhost'))
+    await bare.goto(account.origin)
     for (const one of [page, bare]) await disableCache(one)
 
     const sums = { ours: 0, baseline: 0 }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn } from './userSteps'
@@ -71,12 +71,11 @@ it('late results of an earlier search are not shown, and a search without result
   const until = new Promise<void>((resolve) => (answer = resolve))
   orvella.account.fault('GET /api/wikimedia/search', { until, times: 1 })
   await search('monet')
-  const isLate = (address: string) => /wikimedia.*monet/.test(address)
-  const lateEnded = vi.fn()
-  for (const event of ['requestfinished', 'requestfailed'] as const)
-    orvella.page.on(event as 'requestfinished', (request) => isLate(request.url()) && lateEnded())
-  const asked = () => orvella.account.requests.map(({ path, query }) => `${path}?${query.toString()}`)
-  await eventually(() => expect(asked().some(isLate)).toBe(true))
+  const findLate = () =>
+    orvella.account.requests.find(
+      ({ path, query }) => path.includes('wikimedia') && query.get('query') === 'monet',
+    )
+  await eventually(() => expect(findLate()).toBeDefined())
   await search('flowers 3')
   await eventually(async () => expect(await results().locator('[data-zoom-item]').count()).toBe(3))
   const shown = () =>
@@ -85,7 +84,8 @@ it('late results of an earlier search are not shown, and a search without result
       .evaluateAll((tiles: HTMLElement[]) => tiles.map((tile) => tile.dataset.id))
   const flowers = await shown()
   answer()
-  await eventually(() => expect(lateEnded).toHaveBeenCalled())
+  await eventually(() => expect(findLate()?.status).toBe(200))
+  await orvella.page.waitForTimeout(300)
   expect(await shown()).toEqual(flowers)
 
   orvella.account.clearFaults()

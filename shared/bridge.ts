@@ -5,6 +5,7 @@
  */
 import type { Artwork } from './artwork'
 import type {
+  AccountServerRequest,
   AuthCallbackPayload,
   ConfirmOptions,
   ContextMenuItem,
@@ -316,9 +317,8 @@ export const bridgeGroups = {
 
   aiArt: {
     /**
-     * Orders a painting from the account server. Resolves to the server's answer, also if that is an error. The host
-     * sends this request instead of the page, because browsers retry requests after a lost connection, and each
-     * painting costs money.
+     * Orders a painting from the account server. Resolves to the server's answer, also if that is an error. Waits for
+     * several minutes, unlike `auth.askAccountServer`.
      */
     order: request<(order: PaintingOrder, authorization: string) => { status: number; text: string }>(),
   },
@@ -558,15 +558,14 @@ export const bridgeGroups = {
     syncSession: request<(payload: SessionSync) => SessionUser | null>(),
     clearSessionUser: request<() => { ok: true }>(),
     /**
-     * Sends a POST request to the account server. Resolves to the server's answer, also if that is an error. The host
-     * sends the request instead of the page, because browsers retry requests after a lost connection, which would
-     * create a collection twice.
+     * Sends a request of the page to the account server. Resolves to the server's answer, also if that is an error. The
+     * page can't send it itself: browsers only show a page the answers of servers that allow the page's address. They
+     * also retry requests after a lost connection, which would create a collection twice.
      *
-     * Requests that use up the refresh token (`refresh_token` in the body) must take this way: the host saves the new
-     * session before it answers, so the user stays signed in if the page ends meanwhile.
+     * If the request uses up the refresh token (`refresh_token` in the body), the host saves the new session before it
+     * answers. So the user stays signed in if the page ends meanwhile.
      */
-    postOnce:
-      request<(path: string, body: unknown, authorization: string) => { status: number; text: string }>(),
+    askAccountServer: request<(asked: AccountServerRequest) => { status: number; text: string }>(),
     readSavedSession: blockingRequest<() => SavedSessionAnswer>(),
     saveSession: blockingRequest<(session: SessionToSave) => SynchronousResult>(),
     clearSavedSession: blockingRequest<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),

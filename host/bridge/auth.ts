@@ -5,8 +5,8 @@ import { RefreshTokens } from '../signIn/refreshTokens'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-/** How long the host waits for the account server. The window waits just as long for the host. */
-const TIMEOUT_MS = 30_000
+/** How long the host waits for the account server. The window waits no longer than 30 seconds for the host. */
+const TIMEOUT_MS = 35_000
 
 export const authHandlers = ({
   desktop,
@@ -21,12 +21,13 @@ export const authHandlers = ({
     'auth.startOAuth': (_context, provider) => signIn.startOAuth(provider),
     'auth.syncSession': (_context, payload) => accountSession.syncAuthenticatedSession(payload),
     'auth.clearSessionUser': () => accountSession.clearSessionUser(),
-    'auth.postOnce': async (_context, path, body, authorization) => {
-      if (!path.startsWith('/api/')) throw new Error('Unknown path')
+    'auth.askAccountServer': async (_context, { method, path, authorization, body }) => {
+      // Otherwise, "@example.com" would send the access token to another server.
+      if (!path.startsWith('/')) throw new Error('Unknown path')
       const send = (sent: unknown) =>
         fetchFromAccountServer(
           configuration.accountServer + path,
-          { method: 'POST', authorization, body: sent },
+          { method, authorization, body: sent },
           TIMEOUT_MS,
         )
       const { refresh_token: token, ...fields } = (body ?? {}) as Record<string, unknown>
@@ -34,7 +35,7 @@ export const authHandlers = ({
         typeof token === 'string'
           ? refreshTokens.exchangeOnce(token, path, (unused) => send({ ...fields, refresh_token: unused }))
           : send(body)
-      desktop.finishBeforeExit(answer)
+      if (method !== 'GET') desktop.finishBeforeExit(answer)
       const { status, text } = await answer
       return { status, text }
     },

@@ -118,6 +118,16 @@ export interface SessionSync {
   accessToken?: string | null
 }
 
+/** A request of the page to the account server. */
+export interface AccountServerRequest {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  /** The path with its query. */
+  path: string
+  /** The `Authorization` header. An empty text sends none. */
+  authorization: string
+  body?: unknown
+}
+
 export interface SessionToSave {
   accessToken?: string | null
   refreshToken: string

@@ -1,3 +1,4 @@
+import type { AccountServerRequest } from './application'
 import type { EventName, EventPayload, GroupName, HostBridge, PageValues } from '../bridge'
 import { createBridgeClient } from './client'
 import { Listeners } from './pageConnection'
@@ -19,14 +20,12 @@ export interface FakeBridge {
   fire<N extends EventName>(name: N, ...payload: EventPayload<N>): void
 }
 
-type PostOnce = [path: string, body: unknown, authorization: string]
-
-/** Answers `auth.postOnce` like a real host: sends the request to the account server, which is simulated in tests. */
-async function postOnce(...[path, body, Authorization]: PostOnce) {
+/** Sends a request to the account server like a real host. In tests, this server is simulated. */
+async function askAccountServer({ method, path, authorization, body }: AccountServerRequest) {
   const { hostValues } = globalThis as { hostValues?: { accountServer?: string } }
   const response = await fetch(`${hostValues?.accountServer}${path}`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization },
+    method,
+    headers: { 'Content-Type': 'application/json', Authorization: authorization },
     body: JSON.stringify(body),
   })
   return { status: response.status, text: await response.text() }
@@ -34,8 +33,8 @@ async function postOnce(...[path, body, Authorization]: PostOnce) {
 
 /**
  * A fake host for component tests. If the test sets no answer for a request, the request fails with an error that names
- * it. There are two exceptions: `auth.postOnce` then goes to the simulated account server, and `auth.pendingCallback`
- * always returns null.
+ * it. There are two exceptions: `auth.askAccountServer` then asks the simulated account server, and
+ * `auth.pendingCallback` always returns null.
  */
 export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
   const calls: FakeBridge['calls'] = []
@@ -53,7 +52,8 @@ export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
     {
       async ask(name, args) {
         if (name === 'auth.pendingCallback') return null
-        if (name === 'auth.postOnce' && !answers.auth?.postOnce) return postOnce(...(args as PostOnce))
+        if (name === 'auth.askAccountServer' && !answers.auth?.askAccountServer)
+          return askAccountServer(...(args as [AccountServerRequest]))
         try {
           return await answer(name, args)
         } catch (error) {

@@ -1,6 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { startWebServer, type Answer, type ReceivedRequest, type WebServer } from '../web/webServer'
+import {
+  readableByPages,
+  startWebServer,
+  type Answer,
+  type ReceivedRequest,
+  type WebServer,
+} from '../web/webServer'
 import { PaintingFiles } from './aiArt/paintingFiles'
 import { createRouteFinder, HttpError, CustomResponse, type Behaviour } from './routing'
 import { objectOrEmpty } from './jsonFields'
@@ -95,7 +101,10 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
 
   const showPicture = async (address: URL): Promise<Answer> =>
     options.art
-      ? { status: 302, headers: { Location: options.art.origin + address.pathname + address.search } }
+      ? {
+          status: 302,
+          headers: { ...readableByPages, Location: options.art.origin + address.pathname + address.search },
+        }
       : createPictureAnswer(address)
 
   const answer = async (request: ReceivedRequest): Promise<Answer> => {

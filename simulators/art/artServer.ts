@@ -1,4 +1,4 @@
-import { startWebServer, type Answer, type WebServer } from '../web/webServer'
+import { readableByPages, startWebServer, type Answer, type WebServer } from '../web/webServer'
 import { renderWork } from './renderWork'
 import { parsePictureUrl } from './sources'
 import { works } from './works'
@@ -10,7 +10,7 @@ import { works } from './works'
 export function startArtServer(): Promise<WebServer> {
   return startWebServer(async ({ path, query }) => {
     if (path === '/') return { body: pageOfAllWorks() }
-    if (path === '/works') return { body: works }
+    if (path === '/works') return { body: works, headers: readableByPages }
     return createPictureAnswer(new URL(`${path}?${query.toString()}`, 'http://127.0.0.1'))
   })
 }
@@ -21,7 +21,11 @@ export async function createPictureAnswer(address: URL): Promise<Answer> {
   if (!wanted) return { status: 404, body: 'No such picture' }
   return {
     body: await renderWork(wanted.work, wanted),
-    headers: { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' },
+    headers: {
+      ...readableByPages,
+      'Content-Type': 'image/jpeg',
+      'Cache-Control': 'public, max-age=31536000',
+    },
   }
 }
 

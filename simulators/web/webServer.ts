@@ -28,7 +28,7 @@ export interface WebServer {
   readonly port: number
   /** For example "http://127.0.0.1:41234". */
   readonly origin: string
-  /** All requests since the start, except for the preflight requests that browsers send before others (CORS). */
+  /** All requests since the start. */
   readonly requests: ReceivedRequest[]
   /**
    * Makes the server misbehave for the requests that the rule selects. The returned function ends the fault. If several
@@ -38,6 +38,12 @@ export interface WebServer {
   clearFaults(): void
   close(): Promise<void>
 }
+
+/**
+ * The header with which servers of pictures let web pages read their answers. The account server's other answers don't
+ * have it, because only the host sends requests to that server.
+ */
+export const readableByPages = { 'Access-Control-Allow-Origin': '*' }
 
 /** The largest accepted request body, in bytes. It is larger than any picture or list that Orvella sends. */
 const LARGEST_BODY = 64 * 1024 * 1024
@@ -58,7 +64,6 @@ export async function startWebServer(
   }
 
   const handle = async (message: IncomingMessage, response: ServerResponse) => {
-    if (message.method === 'OPTIONS') return preflight(message, response)
     const request = await receive(message)
     requests.push(request)
     const fault = faultFor(request)
@@ -70,7 +75,7 @@ export async function startWebServer(
     if (fault?.breaks === 'at once') return void message.socket.destroy()
     const { status, headers, bytes } = buildResponseWithFault(reply, fault)
     request.status = status
-    response.writeHead(status, { ...openToPages, ...headers, 'Content-Length': bytes.length })
+    response.writeHead(status, { ...headers, 'Content-Length': bytes.length })
     const half = bytes.subarray(0, Math.ceil(bytes.length / 2))
     if (fault?.breaks) response.write(half, () => response.destroy())
     else if (fault?.silent === 'in the body') response.write(half)
@@ -80,7 +85,7 @@ export async function startWebServer(
   const server = createServer((message, response) => {
     handle(message, response).catch((error: unknown) => {
       if (response.headersSent) return response.destroy()
-      response.writeHead(500, { ...openToPages, 'Content-Type': 'text/plain' })
+      response.writeHead(500, { 'Content-Type': 'text/plain' })
       response.end(`The simulated server failed: ${error instanceof Error ? error.stack : String(error)}`)
     })
   })
@@ -107,19 +112,6 @@ export async function startWebServer(
         server.closeAllConnections()
       }),
   }
-}
-
-const openToPages = { 'Access-Control-Allow-Origin': '*' }
-
-function preflight(message: IncomingMessage, response: ServerResponse): void {
-  response.writeHead(204, {
-    ...openToPages,
-    'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
-    'Access-Control-Allow-Headers':
-      message.headers['access-control-request-headers'] ?? 'Authorization, Content-Type',
-    'Access-Control-Max-Age': '86400',
-  })
-  response.end()
 }
 
 async function receive(message: IncomingMessage): Promise<ReceivedRequest> {

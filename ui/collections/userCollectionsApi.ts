@@ -69,7 +69,7 @@ class UserCollectionsApi {
   ): Promise<AccountCollection> {
     return withErrorLoggedAndRethrown('Error creating collection:', async () => {
       const fields = { name, description, emoji, color }
-      return collectionIn((await apiClient.postOnce<CollectionAnswer>('/api/user-collections', fields)).body)
+      return collectionIn((await apiClient.post<CollectionAnswer>('/api/user-collections', fields)).body)
     })
   }
 
@@ -143,7 +143,7 @@ class UserCollectionsApi {
   addImageToCollection(id: string, image: Artwork): Promise<AccountCollectionImage> {
     return withErrorLoggedAndRethrown('Error adding image to collection:', async () => {
       const path = apiPath`/api/user-collections/${id}/images`
-      const { body } = await apiClient.postOnce<{ image?: AccountCollectionImage }>(path, toImageRow(image))
+      const { body } = await apiClient.post<{ image?: AccountCollectionImage }>(path, toImageRow(image))
       if (!body.image) throw new Error('The account server did not confirm the image')
       return body.image
     })
@@ -152,7 +152,7 @@ class UserCollectionsApi {
   addImagesToCollectionBulk(id: string, images: Artwork[]): Promise<BulkAnswer> {
     return withErrorLoggedAndRethrown('Error bulk adding images to collection:', async () => {
       const path = apiPath`/api/user-collections/${id}/images/bulk`
-      return (await apiClient.postOnce<BulkAnswer>(path, { images: images.map(toImageRow) })).body
+      return (await apiClient.post<BulkAnswer>(path, { images: images.map(toImageRow) })).body
     })
   }
 
@@ -180,7 +180,7 @@ class UserCollectionsApi {
 
   saveCommunityCollection(id: string): Promise<CollectionAnswer> {
     return withErrorLoggedAndRethrown('Error saving community collection:', async () => {
-      return (await apiClient.postOnce<CollectionAnswer>(apiPath`/api/community/${id}/save`, {})).body
+      return (await apiClient.post<CollectionAnswer>(apiPath`/api/community/${id}/save`, {})).body
     })
   }
 

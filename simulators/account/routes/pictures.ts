@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { findWorkOrVariation } from '../../art/workVariations'
 import { renderMattedThumbnail } from '../mattedThumbnail'
+import { readableByPages } from '../../web/webServer'
 import { HttpError, CustomResponse, type RouteCall, type Routes } from '../routing'
 
-const jpeg = (body: Buffer) => new CustomResponse({ body, headers: { 'Content-Type': 'image/jpeg' } })
+const jpeg = (body: Buffer) =>
+  new CustomResponse({ body, headers: { ...readableByPages, 'Content-Type': 'image/jpeg' } })
 
 /** The pictures that this server stores or draws. The keys are the first parts of their paths. */
 const storedPictures: Record<string, (call: RouteCall) => CustomResponse | Promise<CustomResponse>> = {

@@ -8,10 +8,7 @@ import { toCollectionImage } from '../records/accountImageRecords'
 import { defaultCollection } from '../records/libraryRecords'
 import type { UserCollection } from '../userCollection'
 
-/**
- * How many collections are read at the same time. If there were more, the last requests could time out in the browser's
- * queue.
- */
+/** How many collections are read at the same time. The account server may refuse too many requests at once. */
 export const collectionsAtOnce = 8
 
 interface AccountRows {

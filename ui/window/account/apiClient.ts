@@ -3,9 +3,10 @@ import {
   isWebPage,
   parseJsonWithoutLocalFiles,
 } from '../../../shared/serverAnswers'
+import type { AccountServerRequest } from '../../../shared/bridge/application'
 import { hostBridge } from '../../bridge'
 import { rejectionOnLaterAbort } from '../../../shared/rejectionOnLaterAbort'
-import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'
+import { authorizationWhenSignedOut } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { RequestFailure, serverErrorText } from '../requestFailure'
 import { SessionRefresher } from './sessionRefresher'
@@ -19,19 +20,15 @@ interface ApiAnswer<Body> {
 
 type Query = Record<string, string | number | null | undefined>
 
-interface ApiRequest {
-  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+interface ApiRequest extends Omit<AccountServerRequest, 'authorization'> {
+  /** The path without the query. */
   path: string
-  body?: unknown
   query?: Query
-  /**
-   * Aborting this signal cancels the request. That makes room for other requests, because a browser opens only a few
-   * connections at a time.
-   */
+  /** If this signal is aborted, the client stops waiting for the answer. */
   signal?: AbortSignal
   /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
-  /** Sends the request in place of `fetch`, with this `Authorization` header. Resolves to the server's answer. */
+  /** Sends the request in another way, with this `Authorization` header. Resolves to the server's answer. */
   deliver?: (authorization: string) => Promise<{ status: number; text: string }>
 }
 
@@ -41,8 +38,8 @@ interface ApiClientOptions {
 }
 
 /**
- * Sends the window's requests to the account server. Throws a `RequestFailure` unless the request has succeeded. If the
- * server refuses an expired access token, the token is renewed and the request is repeated.
+ * Sends the window's requests to the account server, through the host. Throws a `RequestFailure` unless the request has
+ * succeeded. If the server refuses an expired access token, the token is renewed and the request is repeated.
  */
 export class ApiClient {
   private readonly sessions: SessionStore
@@ -87,15 +84,6 @@ export class ApiClient {
     return this.send({ method: 'POST', path, body })
   }
 
-  /**
-   * Like `post`, but the host sends the request. If the connection breaks before the answer, a browser would repeat the
-   * request, and could create a collection twice. Requests with the refresh token must also be sent like this, see
-   * `postOnce` in `shared/bridge.ts`.
-   */
-  postOnce<Body>(path: string, body: unknown): Promise<ApiAnswer<Body>> {
-    return this.send(sentByHost(path, body))
-  }
-
   put<Body>(path: string, body?: unknown): Promise<ApiAnswer<Body>> {
     return this.send({ method: 'PUT', path, body })
   }
@@ -118,8 +106,7 @@ export class ApiClient {
     for (;;) {
       const token = this.sessions.getAccessToken()
       try {
-        const Authorization = token ? `Bearer ${token}` : authorizationWhenSignedOut()
-        return await this.ask<Body>(request, { Authorization })
+        return await this.ask<Body>(request, token ? `Bearer ${token}` : authorizationWhenSignedOut())
       } catch (failure) {
         const isRefused = failure instanceof RequestFailure && failure.status === 401
         // After a sign-out, the request must not be repeated with the next user's token.
@@ -157,17 +144,18 @@ export class ApiClient {
    */
   private async exchange(refreshToken: string): Promise<SessionResponse> {
     const { sessionSignal } = this.sessions
-    const request = sentByHost('/api/auth/refresh', { refresh_token: refreshToken })
-    return (await this.ask<SessionResponse>(request, {}, sessionSignal)).body
+    const body = { refresh_token: refreshToken }
+    const request = { method: 'POST', path: '/api/auth/refresh', body } as const
+    return (await this.ask<SessionResponse>(request, '', sessionSignal)).body
   }
 
   private async ask<Body>(
     request: ApiRequest,
-    headers: Record<string, string>,
+    authorization: string,
     sessionSignal?: AbortSignal,
   ): Promise<ApiAnswer<Body>> {
     const { method, path } = request
-    const { status, text } = await this.fetchText(request, headers, sessionSignal)
+    const { status, text } = await this.fetchText(request, authorization, sessionSignal)
     const ok = status >= 200 && status < 300
     if (ok && isWebPage(text)) throw new RequestFailure(ACCOUNT_OUT_OF_REACH_MESSAGE, method, path)
     const body = parse(text)
@@ -175,26 +163,16 @@ export class ApiClient {
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
   }
 
-  private async fetchText(request: ApiRequest, headers: Record<string, string>, sessionSignal?: AbortSignal) {
-    const { method, path, body, query = {}, signal, timeoutMs = this.timeoutMs, deliver } = request
-    const url = new URL(accountServerOrigin() + path)
-    for (const [name, value] of Object.entries(query)) {
-      if (value != null) url.searchParams.set(name, String(value))
-    }
+  private async fetchText(request: ApiRequest, authorization: string, sessionSignal?: AbortSignal) {
+    const { method, path, body, query = {}, signal, timeoutMs = this.timeoutMs } = request
     const timeout = AbortSignal.timeout(timeoutMs)
     const ending = AbortSignal.any([timeout, sessionSignal, signal].filter((signal) => signal !== undefined))
     try {
-      if (deliver)
-        return await Promise.race([deliver(headers.Authorization ?? ''), rejectionOnLaterAbort(ending)])
-      const response = await fetch(url, {
-        method,
-        headers: { 'Content-Type': 'application/json', ...headers },
-        body: body === undefined ? undefined : JSON.stringify(body),
-        signal: ending,
-      })
-      const text = await response.text()
-      sessionSignal?.throwIfAborted()
-      return { status: response.status, text }
+      ending.throwIfAborted()
+      const answer = request.deliver
+        ? request.deliver(authorization)
+        : hostBridge.auth.askAccountServer({ method, path: withQuery(path, query), authorization, body })
+      return await Promise.race([answer, rejectionOnLaterAbort(ending)])
     } catch {
       const isTimeout = timeout.aborted && !sessionSignal?.aborted && !signal?.aborted
       const reason = sessionSignal?.aborted
@@ -209,13 +187,10 @@ export class ApiClient {
   }
 }
 
-/** A POST request that the host sends. */
-const sentByHost = (path: string, body: unknown): ApiRequest => ({
-  method: 'POST',
-  path,
-  body,
-  deliver: (authorization) => hostBridge.auth.postOnce(path, body, authorization),
-})
+function withQuery(path: string, query: Query): string {
+  const given = Object.entries(query).filter(([, value]) => value != null)
+  return given.length > 0 ? `${path}?${new URLSearchParams(given as [string, string][]).toString()}` : path
+}
 
 /** Parses an answer, or returns its text if it isn't JSON, such as an empty answer or an error page. */
 function parse(text: string): unknown {

@@ -203,7 +203,7 @@ export class AuthService {
     return withErrorLoggedAndRethrown('Add password error:', async () => {
       const fields = { password, refresh_token: this.getRefreshToken() }
       const { body } = await this.unlessSignedOut(
-        this.api.postOnce<SessionResponse>('/api/auth/add-password', fields),
+        this.api.post<SessionResponse>('/api/auth/add-password', fields),
       )
       this.saveSession(body.session)
       return this.saveLinkedUser(body)
