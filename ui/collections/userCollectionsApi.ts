@@ -57,7 +57,7 @@ class UserCollectionsApi {
     return withErrorLoggedAndRethrown('Error getting user collections:', async () => {
       const { body } = await apiClient.get('/api/user-collections')
       const rows = listIn<AccountCollection>(body, ['collections', 'results']).filter((row) => row?.id)
-      return [...new Map(rows.map((row) => [row.id, row])).values()]
+      return [...new Map(rows.map(withStringId).map((row) => [row.id, row])).values()]
     })
   }
 
@@ -102,7 +102,10 @@ class UserCollectionsApi {
       for (let page = firstPage; ; page++) {
         const { body } = await unlessSignedOut(this.getPageOfImages(id, page, limit))
         const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
-        const fresh = found.filter((row) => row?.id && !rows.has(row.id))
+        const fresh = found
+          .filter((row) => row?.id)
+          .map(withStringId)
+          .filter(({ id }) => !rows.has(id))
         for (const row of fresh) rows.set(row.id, row)
         read += found.length
 
@@ -127,7 +130,7 @@ class UserCollectionsApi {
     return withErrorLoggedAndRethrown('Error checking collection images:', async () => {
       const { body } = await this.getPageOfImages(id, 1, rowsPerPage)
       const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
-      const isSame = found.length > 0 && found.every((row, place) => row?.id === rowIds[place])
+      const isSame = found.length > 0 && found.every((row, place) => String(row?.id) === rowIds[place])
       return isSame && figureIn(body, 'total') === rowIds.length
     })
   }
@@ -145,14 +148,16 @@ class UserCollectionsApi {
       const path = apiPath`/api/user-collections/${id}/images`
       const { body } = await apiClient.post<{ image?: AccountCollectionImage }>(path, toImageRow(image))
       if (!body.image) throw new Error('The account server did not confirm the image')
-      return body.image
+      return withStringId(body.image)
     })
   }
 
   addImagesToCollectionBulk(id: string, images: Artwork[]): Promise<BulkAnswer> {
     return withErrorLoggedAndRethrown('Error bulk adding images to collection:', async () => {
       const path = apiPath`/api/user-collections/${id}/images/bulk`
-      return (await apiClient.post<BulkAnswer>(path, { images: images.map(toImageRow) })).body
+      const { body } = await apiClient.post<BulkAnswer>(path, { images: images.map(toImageRow) })
+      const added_images = body.details?.added_images?.map(withStringId)
+      return { ...body, details: { added_images } }
     })
   }
 
@@ -234,8 +239,11 @@ function listIn<Item>(body: unknown, keys: readonly string[]): Item[] {
 
 function collectionIn({ collection }: CollectionAnswer): AccountCollection {
   if (!collection?.id) throw new Error("The account server's answer has no collection in it")
-  return collection
+  return withStringId(collection)
 }
+
+/** The account server may number its records, but files and addresses of screens need strings. */
+const withStringId = <Row extends { id: string }>(row: Row): Row => ({ ...row, id: String(row.id) })
 
 /** Reads a number from an answer, such as the total of rows. Null if it is missing or invalid. */
 function figureIn(body: unknown, name: string): number | null {

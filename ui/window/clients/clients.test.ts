@@ -192,3 +192,23 @@ test('a failure to count a view or a download doesn’t disturb the user', async
   expect(server.requests.some(({ path }) => path === '/store')).toBe(false)
   expect(await downloadTracker.reportSavedOrSent({ image_id: 1 })).toBe(true)
 })
+
+test('the ids of collections and their pictures are strings, even if the server numbers its records', async () => {
+  const picture = artworkFromRecord({ id: 'p', source: 'met' })
+  const json = {
+    collections: [{ id: 7 }],
+    collection: { id: 7 },
+    images: [{ id: 7 }],
+    image: { id: 7 },
+    details: { added_images: [{ id: 7 }] },
+  }
+  server.fault('/api/*', { status: 200, body: { json } })
+  const answers = [
+    (await userCollectionsApi.getUserCollections())[0],
+    await userCollectionsApi.createCollection('Trips', '🌊'),
+    (await userCollectionsApi.getCollectionImages('7')).rows[0],
+    await userCollectionsApi.addImageToCollection('7', picture),
+    (await userCollectionsApi.addImagesToCollectionBulk('7', [picture])).details?.added_images?.[0],
+  ]
+  expect(answers).toEqual(answers.map(() => ({ id: '7' })))
+})
