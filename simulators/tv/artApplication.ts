@@ -98,9 +98,13 @@ export class ArtApplication implements ArtApp {
     this.tv.eventLog.reportChange()
   }
 
+  get isSlideshowRunning() {
+    return this.slideshowTimer !== undefined
+  }
+
   setSlideshow(slideshow: Slideshow) {
     this.slideshow = slideshow
-    clearInterval(this.slideshowTimer)
+    this.pauseSlideshow()
     if (slideshow.value === 'off') return
     this.slideshowTimer = setInterval(() => this.showNext(), Number(slideshow.value) * 60_000).unref()
   }
@@ -111,6 +115,7 @@ export class ArtApplication implements ArtApp {
    */
   pauseSlideshow() {
     clearInterval(this.slideshowTimer)
+    this.slideshowTimer = undefined
   }
 
   private showNext() {

@@ -221,6 +221,15 @@ test('If a sync deletes the picture on the wall, its new copy or another picture
   expect((await shownFile()).equals(chosen)).toBe(true)
 })
 
+test('A slideshow continues after a sync that has deleted the picture on the wall', async () => {
+  const { sync, home } = await start()
+  const { art } = home.tvs[0]!
+  const slideshow = { value: '60', type: 'shuffleslideshow', category_id: 'MY-C0008' }
+  art.setSlideshow(slideshow)
+  expect(await sync({ clearScope: 'all' })).toMatchObject({ uploadedCount: 5 })
+  expect(art).toMatchObject({ isSlideshowRunning: true, slideshow })
+})
+
 test('A sync that deletes the picture on the wall doesn’t replace a scene that is being sent', async () => {
   const { sync, ask, heard, desktop, home } = await start({ confirmAfterMs: 500 })
   const { gallery, pictures } = home.tvs[0]!

@@ -44,10 +44,12 @@ export class ShownPiece {
     this.claim = null
     try {
       const connection = host.tvConnections.to(sync.tv)
+      const restartSlideshow = await connection.settings.prepareSlideshowRestart()
       const isArtShown = await isInArtMode(connection)
       if (!claim(connection.getLastTvKey())) return
       if (isArtShown) await host.pieceActions.showAndCancelEarlierChoices(connection, sent, claim)
       else await connection.art.selectImage(sent.contentId, sent.categoryId, false)
+      if (claim(connection.getLastTvKey())) await restartSlideshow()
     } catch (error) {
       console.warn(`[CollectionSync] The TV didn't show a new picture: ${loggableMessageOf(error)}`)
     }

@@ -78,6 +78,18 @@ export class ArtSettings {
   }
 
   /**
+   * TVs pause their slideshow when they are told to show a piece. Call this before that, and then the returned function,
+   * which starts the slideshow again. It does nothing if the slideshow was off, or if somebody has changed it since.
+   */
+  async prepareSlideshowRestart(): Promise<() => Promise<unknown>> {
+    const settings = this.forDelayedChanges()
+    const { value, type, category_id: category } = (await this.getSlideshowStatus().catch(() => null)) ?? {}
+    if (!value || value === 'off') return async () => {}
+    const mode = type === 'shuffleslideshow' ? 'shuffled' : 'sequential'
+    return () => settings.setSlideshowStatus(value, mode, stringOrNull(category))
+  }
+
+  /**
    * The category that the slideshow shows now. It is sent again with each new interval or order, so that the category
    * stays the same.
    */
