@@ -187,13 +187,16 @@ describe('Quitting', () => {
     expect(shutdown).toHaveBeenCalledOnce()
   })
 
-  test('asks nothing if its folder was moved and it is started again', async () => {
-    const { host, desktop } = await start(onboarded())
-    vi.spyOn(host.scheduler, 'getAutomations').mockResolvedValue(automations)
-    desktop.fire('launch-after-move')
-    expect(desktop.exitCode).toBe(0)
-    expect(desktop.callsTo('showMessageBox')).toEqual([])
-  })
+  test.each(['launch-after-move', 'launch-of-newer-version'] as const)(
+    'asks nothing before another copy replaces it (%s)',
+    async (event) => {
+      const { host, desktop } = await start(onboarded())
+      vi.spyOn(host.scheduler, 'getAutomations').mockResolvedValue(automations)
+      desktop.fire(event)
+      expect(desktop.exitCode).toBe(0)
+      expect(desktop.callsTo('showMessageBox')).toEqual([])
+    },
+  )
 
   test('and an update ask while pictures are being saved or sent', async () => {
     const { desktop, host, ask, window } = await start(onboarded({ onMessageBox: () => 0 }))
@@ -205,6 +208,9 @@ describe('Quitting', () => {
     desktop.quit()
     const titles = () => desktop.callsTo('showMessageBox').map(([box]) => (box as { title: string }).title)
     await eventually(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
+    expect(desktop.exitCode).toBeNull()
+    // The newer version opens when the user starts it again after this work.
+    desktop.fire('launch-of-newer-version')
     expect(desktop.exitCode).toBeNull()
     await setBusy(false)
     const end = host.activeCollectionSync.registerActiveRun({

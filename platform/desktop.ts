@@ -45,6 +45,11 @@ export interface DesktopEvents {
    * running copy has lost its files, so it must quit. The second copy then opens.
    */
   'launch-after-move': []
+  /**
+   * The user has downloaded a newer version into another folder and has now started it. If the running copy quits
+   * during this event, the newer one opens. Otherwise, it ends, and the running copy gets `second-instance`.
+   */
+  'launch-of-newer-version': []
   /** The user has opened an address whose scheme was registered with `registerUrlSchemeIfInstalled`. */
   'open-url': [url: string]
   /** The user wants to see the application, for example by a click on its Dock icon. */

@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { requestAppQuit } from './quitIfConfirmed'
+import { isWorking, requestAppQuit } from './quitIfConfirmed'
 import { bringForward, openMainOrOnboardingWindow, showMainWindow } from './applicationWindows'
 
 /** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */
@@ -45,6 +45,11 @@ export function listenToLaunches(host: Host): void {
   })
   desktop.on('launch-after-move', () => {
     // Skips the confirmation dialog, which couldn't be shown without the application's files.
+    quitting.isQuitting = true
+    desktop.quit()
+  })
+  desktop.on('launch-of-newer-version', () => {
+    if (isWorking(host)) return
     quitting.isQuitting = true
     desktop.quit()
   })

@@ -66,6 +66,9 @@ export async function confirmRestartIfBusy(host: WorkingHost): Promise<boolean> 
   return !work || ask(host, { title: 'Restart Orvella?', ...work, button: 'Restart' })
 }
 
+/** True if quitting would interrupt work such as sending pictures. */
+export const isWorking = (host: WorkingHost): boolean => findUnfinishedWork(host) !== null
+
 /** What quitting would interrupt, and what would become of it. Null if there is no such work. */
 function findUnfinishedWork({ desktop, quitting, activeCollectionSync, library }: WorkingHost) {
   if (library.isMoving) {

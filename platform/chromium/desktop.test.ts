@@ -418,6 +418,18 @@ describe('a second launch', () => {
     await second.end()
   })
 
+  it('opens instead of a running copy of an older version, but not of a newer one', async () => {
+    const launch = (version: string, userData?: string) =>
+      openTestDesktop(html, { version, display: 'none', ...(userData && { userData }) })
+    const first = await launch('1.0.80')
+    first.desktop.on('launch-of-newer-version', () => first.desktop.quit())
+    const second = await launch('1.0.100', first.folder)
+    second.desktop.on('launch-of-newer-version', () => second.desktop.quit())
+    const third = await launch('1.0.80', first.folder)
+    expect([first.ended.code, second.isOnly, third.isOnly]).toEqual([0, true, false])
+    await second.end()
+  })
+
   it('waits if the first copy is still ending, and then opens at the same address', async () => {
     const first = await openTestDesktop(html, { display: 'none' })
     const port = readFileSync(join(first.folder, 'port'), 'utf8')

@@ -21,6 +21,7 @@ import type {
   WindowOptions,
 } from '../desktop'
 import { EventListeners } from '../events'
+import { isNewerVersion } from '../updater/feed'
 import { findBrowser, findBrowserOrThrow } from './browser/findBrowser'
 import { OutsideLinks } from './browser/outsideLinks'
 import { Dialogs } from './menusAndDialogs/dialogs'
@@ -134,7 +135,8 @@ export class ChromiumDesktop implements Desktop {
   }
 
   requestSingleInstance(argv: string[]): Promise<boolean> {
-    this.isOnly ??= becomeOnlyCopyAndGetKey(this.paths.userData, argv, (port) =>
+    const launch = { argv, version: this.version }
+    this.isOnly ??= becomeOnlyCopyAndGetKey(this.paths.userData, launch, (port) =>
       this.server.listen(port),
     ).then((key) => {
       this.launchKey = key ?? ''
@@ -223,6 +225,8 @@ export class ChromiumDesktop implements Desktop {
     if (!launch || 'proof' in launch) return launch?.proof ?? null
     if (!this.isEnding && this.readTimeOfFiles() !== this.filesWrittenAt)
       this.events.fire('launch-after-move')
+    if (!this.isEnding && launch.version && isNewerVersion(launch.version, this.version))
+      this.events.fire('launch-of-newer-version')
     if (this.isEnding) return this.events.fireAndCheckIfPrevented('launch-while-ending') ? '' : ENDING
     setImmediate(() => this.events.fire('second-instance', launch.argv, wasOpenedAtLogin(launch.argv)))
     return this.hasDisplay ? '' : this.invitation

@@ -56,13 +56,13 @@ const portOf = (folder: string) => Number(readFileSync(join(folder, 'port'), 'ut
 describe('becomeOnlyCopyAndGetKey', () => {
   it('uses the same port at each start, below those that systems assign automatically', async () => {
     const folder = newFolder()
-    await becomeOnlyCopyAndGetKey(folder, [], listener())
+    await becomeOnlyCopyAndGetKey(folder, { argv: [] }, listener())
     const port = portOf(folder)
     expect(port).toBeGreaterThanOrEqual(20_000)
     expect(port).toBeLessThanOrEqual(32_000)
     servers.splice(0).forEach((server) => server.close())
     // The files that a killed copy has left don't prevent a start.
-    expect(await becomeOnlyCopyAndGetKey(folder, [], listener())).not.toBeNull()
+    expect(await becomeOnlyCopyAndGetKey(folder, { argv: [] }, listener())).not.toBeNull()
     expect(portOf(folder)).toBe(port)
   })
 
@@ -72,7 +72,7 @@ describe('becomeOnlyCopyAndGetKey', () => {
       let key: string | null = null
       key = await becomeOnlyCopyAndGetKey(
         folder,
-        ['--me'],
+        { argv: ['--me'] },
         listener((message) => answerLaunch(message, key ?? '')),
       )
       return key !== null
@@ -102,7 +102,7 @@ describe('becomeOnlyCopyAndGetKey', () => {
     writeFileSync(running, JSON.stringify({ port: taken, pid: process.pid, key: 'old' }))
     const writtenAt = new Date(Date.now() - writtenMsAgo)
     utimesSync(running, writtenAt, writtenAt)
-    expect((await becomeOnlyCopyAndGetKey(folder, [], listener(), 100)) !== null).toBe(isOnly)
+    expect((await becomeOnlyCopyAndGetKey(folder, { argv: [] }, listener(), 100)) !== null).toBe(isOnly)
     expect(portOf(folder) === taken).toBe(!isOnly)
   })
 
@@ -131,7 +131,7 @@ describe('becomeOnlyCopyAndGetKey', () => {
       join(folder, 'running.json'),
       JSON.stringify({ port, pid: process.pid, key: 'old', ...details }),
     )
-    expect((await becomeOnlyCopyAndGetKey(folder, [], listener(), 300)) !== null).toBe(isOnly)
+    expect((await becomeOnlyCopyAndGetKey(folder, { argv: [] }, listener(), 300)) !== null).toBe(isOnly)
   })
 
   it('lets the running copy bring its window to the front on Windows, before that copy tries it', async () => {
@@ -144,15 +144,15 @@ describe('becomeOnlyCopyAndGetKey', () => {
       if (message.includes('argv')) couldComeToFront = windows.letWindowComeToFront.mock.calls.length > 0
       return answerLaunch(message, key)
     }
-    key = (await becomeOnlyCopyAndGetKey(folder, [], listener(answer)))!
-    expect(await becomeOnlyCopyAndGetKey(folder, [], listener())).toBeNull()
+    key = (await becomeOnlyCopyAndGetKey(folder, { argv: [] }, listener(answer)))!
+    expect(await becomeOnlyCopyAndGetKey(folder, { argv: [] }, listener())).toBeNull()
     expect(couldComeToFront).toBe(true)
   })
 
   it('names the folder if it can’t write there', async () => {
     const folder = newFolder()
     mkdirSync(join(folder, 'port.new'))
-    await expect(becomeOnlyCopyAndGetKey(folder, [], listener())).rejects.toThrow(
+    await expect(becomeOnlyCopyAndGetKey(folder, { argv: [] }, listener())).rejects.toThrow(
       `can't write to its folder ${folder}`,
     )
   })

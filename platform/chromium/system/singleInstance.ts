@@ -25,9 +25,16 @@ interface Running {
   provesKey?: boolean
 }
 
+/** What a copy that was just started tells the running one. */
+interface Launch {
+  argv: string[]
+  /** The new copy's version, if it can replace an older one. */
+  version?: string
+}
+
 /**
  * Makes sure that only one copy of Orvella uses a data folder. Returns the key for `parseLaunchMessage`, or null if
- * another copy is running. That copy then gets `argv`, and this one must quit. If the other copy is already ending,
+ * another copy is running. That copy then gets `launch`, and this one must quit. If the other copy is already ending,
  * this first waits for its end, which can take seconds if it still saves something.
  *
  * Each data folder has its own port. The copy that listens on this port is the running one, because the system gives a
@@ -36,7 +43,7 @@ interface Running {
  */
 export async function becomeOnlyCopyAndGetKey(
   folder: string,
-  argv: string[],
+  launch: Launch,
   listen: (port: number) => Promise<void>,
   patienceMs = ANSWER_MS,
 ): Promise<string | null> {
@@ -53,7 +60,7 @@ export async function becomeOnlyCopyAndGetKey(
       return key
     } catch (error) {
       throwUnlessPortIsInUse(error, folder)
-      const copy = port === silentPort ? 'none' : await findRunningCopy(folder, port, argv, patienceMs)
+      const copy = port === silentPort ? 'none' : await findRunningCopy(folder, port, launch, patienceMs)
       if (copy === 'running') return null
       if (copy === 'ending') continue
       // Tries the port once more, because an ending copy may have freed it after its last answer.
@@ -81,7 +88,7 @@ function throwUnlessPortIsInUse(error: unknown, folder: string): void {
 export async function showRunningCopyAndGetMessage(folder: string, argv: string[]): Promise<string | null> {
   for (;;) {
     const running = readRunning(folder)
-    const answer = running && (await contact(running, argv))
+    const answer = running && (await contact(running, { argv }))
     if (answer?.text !== ENDING) return answer?.text ?? null
     await wait()
   }
@@ -90,19 +97,19 @@ export async function showRunningCopyAndGetMessage(folder: string, argv: string[
 const wait = () => new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
 
 /**
- * Passes `argv` to the copy of Orvella that uses the port. Returns "none" if another program uses the port. Asks
+ * Passes `launch` to the copy of Orvella that uses the port. Returns "none" if another program uses the port. Asks
  * several times, because a copy that has just started may answer a little later.
  */
 async function findRunningCopy(
   folder: string,
   port: number,
-  argv: string[],
+  launch: Launch,
   patienceMs: number,
 ): Promise<'running' | 'ending' | 'none'> {
   for (const end = Date.now() + patienceMs; Date.now() < end;) {
     const running = readRunning(folder)
     if (running?.port === port) {
-      const answer = await contact(running, argv)
+      const answer = await contact(running, launch)
       if (answer?.text === ENDING) {
         await wait()
         return 'ending'
@@ -133,22 +140,22 @@ function isOfThisSession(folder: string): boolean {
 type Answer = { text?: string } | null
 
 /**
- * Sends the command line to the running copy, but first lets it prove that it knows the key. Otherwise, another user's
- * program could answer in its place and keep Orvella from starting.
+ * Sends `launch` to the running copy, but first lets it prove that it knows the key. Otherwise, another user's program
+ * could answer in its place and keep Orvella from starting.
  */
-async function contact(running: Running, argv: string[]): Promise<Answer> {
+async function contact(running: Running, launch: Launch): Promise<Answer> {
   const { port, key, pid, provesKey } = running
   if (!provesKey) {
     // Another program may accept any key. So the answer only counts if a wrong key is refused and the running copy's
     // process exists.
     const toWrongKey = await call(port, { key: 'wrong', argv: [] })
-    return toWrongKey?.text === undefined && isProcessRunning(pid) ? call(port, { key, argv }) : {}
+    return toWrongKey?.text === undefined && isProcessRunning(pid) ? call(port, { key, ...launch }) : {}
   }
   const challenge = randomBytes(24).toString('base64url')
   const proof = await call(port, { challenge })
   if (proof?.text !== proofOf(key, challenge)) return proof && {}
   if (process.platform === 'win32') await letRunningCopyComeToFront()
-  return call(port, { key, argv })
+  return call(port, { key, ...launch })
 }
 
 /** Windows only lets the program that the user has just started pass on this right, and that is this copy. */
@@ -185,17 +192,16 @@ function call(port: number, message: object): Promise<Answer> {
 }
 
 /**
- * Reads a message of another launch. Returns the command line in the message, or null if the message has a wrong key.
- * If the message is a challenge, returns the proof that this copy knows the key.
+ * Reads a message of another launch. Returns null if the message has a wrong key. If the message is a challenge,
+ * returns the proof that this copy knows the key.
  */
-export function parseLaunchMessage(
-  message: string,
-  key: string,
-): { argv: string[] } | { proof: string } | null {
+export function parseLaunchMessage(message: string, key: string): Launch | { proof: string } | null {
   try {
-    const launch = JSON.parse(message) as { key?: unknown; argv?: unknown; challenge?: unknown }
-    if (typeof launch.challenge === 'string') return { proof: proofOf(key, launch.challenge) }
-    return launch.key === key && Array.isArray(launch.argv) ? { argv: launch.argv.map(String) } : null
+    const sent = JSON.parse(message) as Record<'key' | 'argv' | 'version' | 'challenge', unknown>
+    if (typeof sent.challenge === 'string') return { proof: proofOf(key, sent.challenge) }
+    if (sent.key !== key || !Array.isArray(sent.argv)) return null
+    const version = typeof sent.version === 'string' ? sent.version : undefined
+    return { argv: sent.argv.map(String), version }
   } catch {
     return null
   }
