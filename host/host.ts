@@ -38,6 +38,7 @@ import { PictureProcess } from './images/process/pictureProcess'
 import { createInProcessPictureWork } from './images/process/pictureWork'
 import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './images/panelFiles'
+import { TvFiles } from './images/tvFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
 import { SceneService } from './scenes/sceneService'
 import { createSyncedSceneSourceFinder } from './scenes/sceneSources'
@@ -299,6 +300,15 @@ export function createHost(options: HostOptions) {
   })
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
 
+  const panelFiles = new PanelFiles({
+    pictures,
+    tempDir: desktop.paths.temp,
+    copyPhoto: async (localPath) => files.copyToTemp(await library.currentPathOrGivenPath(localPath)),
+    accountServer: configuration.accountServer,
+    deleteFileQuietly: library.deleteFileQuietly,
+    settings,
+  })
+
   return {
     ...options,
     storage,
@@ -309,14 +319,8 @@ export function createHost(options: HostOptions) {
     images,
     pictures,
     library,
-    panelFiles: new PanelFiles({
-      pictures,
-      tempDir: desktop.paths.temp,
-      copyPhoto: async (localPath) => files.copyToTemp(await library.currentPathOrGivenPath(localPath)),
-      accountServer: configuration.accountServer,
-      deleteFileQuietly: library.deleteFileQuietly,
-      settings,
-    }),
+    panelFiles,
+    tvFiles: new TvFiles({ panelFiles, images, library, settings }),
     tvServices,
     tvConnections,
     tvDataStores,

@@ -1,61 +1,24 @@
 // @vitest-environment jsdom
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { createToolContext } from '../host/assistant/assistantService'
-import { Chat } from '../host/assistant/chat'
-import { createToolHandlers } from '../host/assistant/tools/toolHandlers'
-import { startScheduler } from '../host/automations/startScheduler'
-import { createTestHostWithTvs } from '../host/bridge/testHostWindow'
+import { expect, onTestFinished, test } from 'vitest'
 import { computeFileHash } from '../host/storage/fileHash'
-import type { Artwork } from '../shared/artwork'
 import { artworkFromRecord } from '../shared/artwork/artworkRecords'
 import { pictureSettings, type PicturePreferences } from '../shared/bridge/settings'
 import { DEFAULT_MAT_COLOR, getTargetDimensions } from '../shared/frameMatting'
 import { startArtServer } from '../simulators/art/artServer'
 import { works } from '../simulators/art/works'
-import { startHome } from '../simulators/home'
 import { appStore } from '../ui/appStore'
-import { testCollection } from '../ui/collections/testCollection'
-import { renderEditorCollage } from '../ui/send/collage/saving/renderCollage'
-import { initialCollageEditorState } from '../ui/send/collage/state/initialCollageEditorState'
-import { savePictureToTempFile } from '../ui/send/framing/savePictureToTempFile'
-import { deliver } from '../ui/send/sending/deliver'
-import type { Delivery } from '../ui/send/sending/delivery'
-import { readingTimes } from '../ui/send/sending/showDeliveryResult'
-import { connectWindowCode } from './startTestHostAndAccount'
+import { startHomeWithLibrary, wayNames, ways, type Way } from './waysToTv'
 
 type SettingName = keyof PicturePreferences
 
-/** All ways by which a picture gets to a TV. Each function sends the given picture to the TV. */
-const ways = {
-  'a single picture': (_, image) => sendFromWindow({ pictures: [{ image }] }),
-  'a batch': (_, image) => sendFromWindow({ pictures: [{ image, framing: 'automatic' }], isBatch: true }),
-  async 'a collage'(_, image) {
-    const orientation = appStore.getState().orientationMode.value
-    const { collage } = initialCollageEditorState({ images: [image] }, orientation)
-    const { artwork } = await renderEditorCollage(collage, orientation, () => {})
-    return sendFromWindow({ pictures: [{ image: artwork, framing: 'finished' }], isSendOnly: true })
-  },
-  'a synced collection': ({ tvKey }, picture) => syncCollection(tvKey, 'catalogue', [picture]),
-  'a synced collection with files': ({ tvKey }) => syncCollection(tvKey, 'files', []),
-  'an automation for one TV': (home, artwork) => runAutomation(home, { artwork }),
-  'an automation for all TVs': (home, artwork) => runAutomation(home, { artwork, target: { kind: 'all' } }),
-  'a scene': ({ ask, scene }) => ask('scenes.show', scene.id),
-  'a picture across a wall': (home, picture) => sendToWall(home, 'split', picture),
-  'a picture for each TV of a wall': (home, picture) => sendToWall(home, 'same', picture),
-  'an AI app': ({ tools }, { urls }) => tools.send_art_to_tv!({ image_url: urls!.full }, new Chat()),
-} satisfies Record<string, (home: Home, picture: Artwork) => Promise<unknown>>
-
-type Way = keyof typeof ways
-const wayNames = Object.keys(ways) as Way[]
-
 /** The ways that a setting doesn't concern. Each entry needs a reason that a user would agree with. */
 const unconcerned: { [Name in SettingName]?: Way[] } = {
-  // On a wall, the user arranges each TV as it hangs.
-  orientationMode: ['a picture across a wall', 'a picture for each TV of a wall'],
+  // In a new scene and on a wall, the user chooses art for each TV as it hangs.
+  orientationMode: ['a new scene', 'a picture across a wall', 'a picture for each TV of a wall'],
 }
 
 test('each picture setting has an effect on all ways by which pictures get to a TV', async () => {
@@ -86,7 +49,7 @@ test('each picture setting changes unusual photos like usual ones with the same 
   const photo = sharp({ create: { ...getTargetDimensions('landscape'), channels: 3, background: '#b07850' } })
   const colorOnTv = async (localPath: string) => {
     for (const { contentId } of [...home.tv.gallery.pieces]) home.tv.deletePiece(contentId)
-    await runAutomation(home, { artwork: { id: localPath, localPath } })
+    await ways['an automation for one TV'](home, { id: localPath, original: null, localPath })
     const file = await home.tv.pictures.originalFile(home.tv.gallery.pieces[0]!)
     return [...(await sharp(file).resize(1, 1).raw().toBuffer())]
   }
@@ -128,50 +91,19 @@ const advice = 'The comment of `pictureSettings` (shared/bridge/settings.ts) say
 
 type Home = Awaited<ReturnType<typeof startHomeWithoutKnownOrientation>>
 
-/** Starts a host, the window's code, and a TV that can't tell how it hangs, so that `orientationMode` counts. */
+/** Starts a home with a TV that can't tell how it hangs, so that `orientationMode` counts. */
 async function startHomeWithoutKnownOrientation() {
-  Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1, batchDone: 1 })
-  const answers = { get_current_rotation: { error: '-1' } }
-  const [art, { lan, tvs, stop }] = await Promise.all([
+  const [art, home] = await Promise.all([
     startArtServer(),
-    startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 0, answers }] }),
+    startHomeWithLibrary({ answers: { get_current_rotation: { error: '-1' } } }),
   ])
-  const window = createTestHostWithTvs(lan)
-  onTestFinished(async () => {
-    window.close()
-    stop()
-    await art.close()
-  })
-  const { host, ask, desktop } = window
-  connectWindowCode(host)
-  const tv = tvs[0]!
-  const { id: tvKey, ip, name } = tv
-  await window.saveTvs({ ip, name, deviceKey: tvKey })
-  await ask('tvConnection.connect', { ip })
-  await appStore.getActions().tvManagement.loadSelectedTVs()
-
-  const library = join(desktop.paths.pictures, 'Orvella')
-  mkdirSync(library)
-  await ask('settings.updateLibraryPreferences', { saveFolderPath: library })
-  const pictures = works.map(({ id, title }) => {
+  onTestFinished(() => art.close())
+  const { ask, library } = home
+  const [ofCollection, ...pictures] = works.map(({ id, title }) => {
     const urls = { full: `${art.origin}/works/${id}.jpg?w=400` }
     return artworkFromRecord({ id: `row ${id}`, image_id: id, source: 'met', title, urls })
   })
-  const [ofCollection, ofScene] = pictures.splice(0, 2) as [Artwork, Artwork]
   await ask('collections.appendToLocal', { collectionId: 'files', remoteImages: [ofCollection] })
-  const source = {
-    kind: 'remote',
-    url: ofScene.urls!.full!,
-    title: null,
-    recipe: null,
-    artwork: ofScene,
-  } as const
-  const scene = (await host.scenes.create('Evening', [{ tvKey, tvName: null, contentId: null, source }]))!
-
-  // The automations use their stored pictures, because no page answers.
-  vi.spyOn(host.mainWindowRequests, 'ask').mockRejectedValue(new Error('There is no page'))
-  host.windows.noteOpened()
-  await startScheduler(host)
 
   const changeSetting = async (name: SettingName, value: unknown) => {
     appStore.getActions()[name].set(value as never)
@@ -180,8 +112,8 @@ async function startHomeWithoutKnownOrientation() {
   for (const [name, [usual]] of Object.entries(pictureSettings))
     await changeSetting(name as SettingName, usual)
   return {
-    ...{ ask, desktop, tv, tvKey, scene, pictures, changeSetting },
-    tools: createToolHandlers(createToolContext(host)),
+    ...home,
+    ...{ pictures, changeSetting },
     /** The hashes of all files that the TV has got so far. */
     sent: new Set<string>(),
     listSavedFiles: () =>
@@ -232,25 +164,4 @@ async function sendOnAllWays(home: Home): Promise<Outcomes> {
     outcomes[way] = { isNewOnTv: sent.size > earlier.sent, saved }
   }
   return outcomes
-}
-
-const sendFromWindow = (delivery: Omit<Delivery, 'tv'>) =>
-  deliver({ ...delivery, tv: appStore.getState().tvManagement.selectedTVs[0]! })
-
-function syncCollection(tvKey: string, collectionId: string, remoteImages: Artwork[]) {
-  const { setCollections, applyCollectionToTv } = appStore.getActions().userCollections
-  setCollections([testCollection({ id: collectionId, remoteImages })])
-  return applyCollectionToTv({ collectionId, tvKey })
-}
-
-async function runAutomation({ ask, tvKey }: Home, params: object) {
-  const action = { type: 'display-specific-artwork', params: { collectionId: 'sea', ...params } }
-  const automation = { name: 'Morning', targetType: 'specific-tv', targetDeviceKey: tvKey, action }
-  const { id } = (await ask('scheduler.create', automation)) as { id: string }
-  return ask('scheduler.runNow', id)
-}
-
-async function sendToWall({ ask, tvKey }: Home, mode: 'split' | 'same', artwork: Artwork) {
-  const panels = [{ tvKey, x: 0, y: 0, sizeInches: 55, orientation: 'landscape' }]
-  return ask('walls.send', { mode, panels, imagePath: await savePictureToTempFile(artwork), artwork })
 }

@@ -280,17 +280,10 @@ export const bridgeGroups = {
     renderCollage: request<(options: CollageRenderOptions, saveFolder?: string | null) => string>(),
     renderCollageRecipe: request<(recipe: CollageRecipe) => string>(),
     /**
-     * Arranges the photos of a collage anew, for a panel in the other orientation. If that isn't possible, returns
-     * `tempFile`, which contains the collage as it was. Otherwise, deletes that file.
+     * Fits a picture that the user hasn't framed now to a TV. `tempFile` is a copy of the picture's file. If a TV of
+     * this orientation can show it as it is, returns it. Otherwise, deletes it and returns another one.
      */
-    rearrangeCollage:
-      request<
-        (
-          tempFile: string,
-          collage: Pick<Artwork, 'localPath' | 'recipe'>,
-          orientationMode: Orientation,
-        ) => string
-      >(),
+    fitToTv: request<(tempFile: string, picture: Artwork, orientation: Orientation) => string>(),
     getDimensions: request<(imagePath: string) => PictureSize>(),
     getAutoCropPct: request<(imagePath: string, orientationMode?: Orientation) => CropPct>(),
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),

@@ -128,7 +128,7 @@ function loginName(): string {
 /** @internal */
 export function createToolContext(host: Host): ToolContext {
   const { handlers, windows, mainWindowRequests, configuration, desktop, images } = host
-  const { panelFiles, tvConnections, settings, artChoices, pieceActions } = host
+  const { tvFiles, tvConnections, settings, artChoices, pieceActions } = host
   const invoke = (name: string, ...args: unknown[]) =>
     handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
   return {
@@ -149,7 +149,7 @@ export function createToolContext(host: Host): ToolContext {
     known: new KnownArtworks(),
     makeThumbnail: createThumbnailMaker(images, configuration.contact),
     contact: configuration.contact,
-    panelFiles,
+    tvFiles,
     makeForTv(artwork, tv) {
       const { localPath, title = null, recipe = null } = artwork
       const shared = { title, recipe, artwork }

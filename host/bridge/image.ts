@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host): Handlers => {
+export const imageHandlers = ({ pictures, panelFiles, tvFiles, library, errorLog }: Host): Handlers => {
   /** If the work on a picture fails, writes the error and the picture's path to the error log. */
   const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
     try {
@@ -26,8 +26,8 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
     'image.renderCollage': (_context, options, saveFolder) =>
       pictures.renderCollageAndDeleteSources(options, saveFolder),
     'image.renderCollageRecipe': (_context, recipe) => panelFiles.makeForPanel({ recipe }),
-    'image.rearrangeCollage': (_context, tempFile, collage, orientationMode) =>
-      panelFiles.fitTempFileToPanel(tempFile, collage, orientationMode),
+    'image.fitToTv': (_context, tempFile, picture, orientation) =>
+      tvFiles.fitTempFile(tempFile, picture, { orientation }),
     'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
       pictures.getAutoCropPct(imagePath, orientationMode),
     'image.getDimensions': (_context, imagePath) =>

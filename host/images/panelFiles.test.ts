@@ -127,22 +127,17 @@ test.each<[string, (from: { localPath: string; url: string }) => Artwork, object
   const artwork = artworkFrom({ localPath: await photo(), url: `${origin}/a.jpg` })
   const files = [
     await panelFiles.makeForPanel(artwork, { orientationMode: 'portrait' }),
-    await panelFiles.makeToFillPanel(artwork, 'portrait'),
     await panelFiles.copyOrDownloadPicture(artwork),
   ]
-  expect(await Promise.all(files.map((file) => pictures.getUprightDimensions(file)))).toEqual([
-    upright,
-    upright,
-    size,
-  ])
+  expect(await Promise.all(files.map((file) => pictures.getUprightDimensions(file)))).toEqual([upright, size])
   expect(readdirSync(temp).map((name) => join(temp, name))).toEqual(files.sort())
 })
 
 test('a photo that was framed for another panel is cut out of its mat', async () => {
   const { panelFiles, photo } = createStudio()
   const bluePart = { xPct: 50 / 128, yPct: 0, widthPct: 50 / 128, heightPct: 60 / 80 }
-  const artwork = { localPath: await photo(), pictureArea: bluePart }
-  const picture = await readPixels(await panelFiles.makeToFillPanel(artwork, 'landscape'))
+  const options = { orientationMode: 'landscape', pictureArea: bluePart } as const
+  const picture = await readPixels(await panelFiles.makeForPanel({ localPath: await photo() }, options))
   for (const x of [100, 3740]) {
     const [red, , blue] = picture.at(x, 1080)
     expect(blue).toBeGreaterThan(red + 100)

@@ -24,7 +24,6 @@ import {
 } from '../../shared/frameMatting'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { ImageProcessor } from './imageProcessor'
-import { isPortraitDimensions } from './isPortraitDimensions'
 
 /** The picture operations that the library and `PanelFiles` use. */
 export type PictureOperations = Pick<
@@ -100,46 +99,6 @@ export class PanelFiles {
   }
 
   /**
-   * Makes a file in which the picture fills a TV's panel, without a mat. A file of the library keeps its saved crop. A
-   * collage keeps its mat, and its photos are arranged for the panel. The caller must delete the file.
-   */
-  async makeToFillPanel(artwork: PictureSource, orientation?: OrientationMode | null): Promise<string> {
-    const { localPath, recipe } = artwork
-    if (!localPath && isCollageRecipe(recipe)) {
-      return this.renderCollage(recipe, { orientationMode: orientation ?? undefined })
-    }
-    return this.fitTempFileToPanel(await this.copyOrDownloadPicture(artwork), artwork, orientation)
-  }
-
-  /**
-   * Resizes and crops a picture to fill a TV's panel. A collage isn't cropped, because that would cut its photos: they
-   * are arranged anew if the panel has the other orientation. If one of them no longer exists, the collage stays as it
-   * is. Deletes `tempFile`, unless that file is the result.
-   */
-  async fitTempFileToPanel(
-    tempFile: string,
-    { localPath, pictureArea, recipe }: Omit<PictureSource, 'urls'>,
-    orientation?: OrientationMode | null,
-  ): Promise<string> {
-    if (isCollageRecipe(recipe)) {
-      const { pictures, deleteFileQuietly } = this.context
-      const size = await pictures.getUprightDimensions(tempFile).catch(() => null)
-      if (!orientation || isPortraitDimensions(size) === (orientation === 'portrait')) return tempFile
-      const options = { orientationMode: orientation, mayUseLocalPhotos: Boolean(localPath) }
-      const arranged = await this.renderCollage(recipe, options).catch((error: unknown) =>
-        console.warn("A collage keeps its orientation, because it couldn't be made again:", error),
-      )
-      if (!arranged) return tempFile
-      await deleteFileQuietly(tempFile)
-      return arranged
-    }
-    return this.render(tempFile, null, {
-      orientationMode: orientation ?? undefined,
-      pictureArea: localPath ? pictureArea : null,
-    })
-  }
-
-  /**
    * Returns the path of a file with the picture as it is stored or offered on the web, not resized. A file of the
    * library keeps its crop and mat. A collage is rendered in the size of a panel.
    */
@@ -195,7 +154,7 @@ export class PanelFiles {
    * Renders a collage from the photos in its recipe, by default in the orientation in which it was made. A photo that is
    * in several slots is fetched only once.
    */
-  private async renderCollage(
+  async renderCollage(
     recipe: CollageRecipe,
     {
       orientationMode = recipe.orientationMode,

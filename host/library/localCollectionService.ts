@@ -145,6 +145,14 @@ export class LocalCollectionService {
     return state!.localArtifacts
   }
 
+  /** The library's record of a file. Null if the file isn't in the library. */
+  async findArtifact(path: string): Promise<LocalArtifact | null> {
+    const current = await this.currentPathOrGivenPath(path)
+    const collectionId = this.folder.collectionIdOfArtifactFile(current)
+    const artifacts = collectionId ? await this.getLocalArtifacts(collectionId).catch(() => []) : []
+    return artifacts.find(({ localPath }) => localPath === current) ?? null
+  }
+
   /** The files in the collection "Downloads", which contains a copy of each picture that was saved or sent. */
   getArtifactsOfDownloadsCollection(): Promise<LocalArtifact[]> {
     return this.getLocalArtifacts(this.collections.defaultDownloadsCollectionId)

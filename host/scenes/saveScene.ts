@@ -50,7 +50,7 @@ export async function saveScene(
 async function prepareItem(
   host: Pick<
     Host,
-    'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'pictures' | 'pool' | 'settings'
+    'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'tvFiles' | 'pictures' | 'pool' | 'settings'
   >,
   item: SceneSaveItem,
   findSource: FindSource,

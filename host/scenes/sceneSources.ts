@@ -1,7 +1,6 @@
-import { basename, dirname, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import type { DesktopPaths } from '../../platform/desktop'
 import type { Artwork } from '../../shared/artwork'
-import type { LocalArtifact } from '../../shared/bridge/library'
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import type { TvRecord } from '../../shared/bridge/tv'
@@ -9,7 +8,6 @@ import { isCollageRecipe } from '../../shared/collageLayouts'
 import {
   buildArtworkRecipe,
   buildArtworkVariantKey,
-  getTargetDimensions,
   toOrientationMode,
   type ArtworkRecipe,
   type Rect,
@@ -17,7 +15,6 @@ import {
 } from '../../shared/frameMatting'
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
-import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
 import { isFramedArtworkOrCollageKey } from '../../shared/artwork/artworkKeys'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artwork/artworkRecords'
 import type { SentArtRecord } from '../sending/sentArt/sentArtRecord'
@@ -132,7 +129,7 @@ export function isPermanentSource(
     : !source.url?.startsWith('local-file:')
 }
 
-type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library' | 'settings'>
+type Sources = Pick<Host, 'panelFiles' | 'tvFiles' | 'files' | 'library' | 'settings'>
 
 /** Makes the picture file for a TV in the temp folder. The caller must delete it. */
 export async function makeTvFileFromSource(
@@ -143,23 +140,13 @@ export async function makeTvFileFromSource(
   // A picture that the user hasn't framed was cropped automatically for an earlier TV. That crop is ignored, and the
   // picture is cropped again for this TV.
   const isFitted = Boolean(source.artwork?.defaultFraming)
-  const orientationMode = toOrientationMode(
+  const orientation = toOrientationMode(
     tv?.orientation ?? source.recipe?.orientationMode ?? host.settings.usualOrientation(),
   )
-  const framing = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
-  // If the TV was turned since the picture was framed, the crop and the mat don't fit any more.
-  const recipe = framing?.orientationMode === orientationMode ? framing : null
+  const recipe = isFitted && !isCollageRecipe(source.recipe) ? null : source.recipe
   if (source.kind !== 'local') {
-    // A collage from another computer has no file here, only the address of a thumbnail. So the collage is made again
-    // from its recipe.
-    if (isCollageRecipe(source.recipe)) {
-      return host.panelFiles.makeToFillPanel({ recipe: source.recipe }, orientationMode)
-    }
-    if (!source.url) throw new Error("Where this piece came from isn't known.")
-    return host.panelFiles.makeForPanel(
-      { urls: { full: source.url }, recipe },
-      { orientationMode, isCentred: isFitted },
-    )
+    if (!source.url && !isCollageRecipe(recipe)) throw new Error("Where this piece came from isn't known.")
+    return host.tvFiles.make({ urls: { full: source.url }, recipe }, { orientation, isCentred: isFitted })
   }
   const localPath = await host.library.currentPathOrGivenPath(source.localPath)
   return host.files.withScopedAccess(localPath, async () => {
@@ -167,33 +154,22 @@ export async function makeTvFileFromSource(
       await host.library.requireLibraryIfFileIsInIt(localPath)
       throw new Error(`The original file is no longer on this ${systemWords.computer}.`)
     }
-    const artifact = await findLibraryFile(host, localPath)
-    if (recipe && !wasMadeWithRecipe(artifact, recipe)) {
-      return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
+    const framing = isCollageRecipe(recipe) ? null : recipe
+    // If the TV was turned since the picture was framed, the crop and the mat don't fit any more.
+    if (framing?.orientationMode === orientation && !(await isFileMadeWithRecipe(host, localPath, framing))) {
+      return host.panelFiles.makeForPanel({ localPath, recipe: framing })
     }
-    // A file that has the right size for this TV is sent unchanged. Other files may have been framed for a TV with
-    // another orientation, so a new file is made.
-    if (await canPanelShowFileAsIs(host.images, localPath, getTargetDimensions(orientationMode)))
-      return host.files.copyToTemp(localPath)
-    if (isCollageRecipe(artifact?.recipe)) {
-      return host.panelFiles.makeToFillPanel({ localPath, recipe: artifact.recipe }, orientationMode)
-    }
-    const isCentred = isFitted || Boolean(framing)
-    const options = { orientationMode, isCentred, pictureArea: artifact?.pictureArea }
-    return host.panelFiles.makeForPanel({ localPath }, options)
+    return host.tvFiles.make({ localPath }, { orientation, isCentred: isFitted || Boolean(framing) })
   })
 }
 
-/** Returns the library's record of a file. Undefined if the file isn't in the library. */
-async function findLibraryFile({ library }: Sources, localPath: string): Promise<LocalArtifact | undefined> {
-  const collectionId = basename(dirname(dirname(localPath)))
-  const artifacts = await library.getLocalArtifacts(collectionId).catch(() => [])
-  return artifacts.find((artifact) => resolve(artifact.localPath) === resolve(localPath))
-}
-
 /** Whether a library file already contains the crop and mat of `recipe`. If not, they still have to be applied. */
-function wasMadeWithRecipe(artifact: LocalArtifact | undefined, recipe: ArtworkRecipe): boolean {
-  const made = artifact?.recipe
+async function isFileMadeWithRecipe(
+  { library }: Sources,
+  localPath: string,
+  recipe: ArtworkRecipe,
+): Promise<boolean> {
+  const made = (await library.findArtifact(localPath))?.recipe
   if (!made || isCollageRecipe(made)) return false
   return buildArtworkVariantKey(made) === buildArtworkVariantKey(recipe)
 }

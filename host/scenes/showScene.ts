@@ -56,7 +56,7 @@ export const wasItemShown = ({ success, skipped }: SceneShowResult): boolean => 
 export function showSceneItems(
   host: Pick<
     Host,
-    'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'pool' | 'settings' | 'uploads'
+    'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'tvFiles' | 'pool' | 'settings' | 'uploads'
   >,
   items: readonly SceneItem[],
   wakeReason: WakeReason | null,

@@ -23,11 +23,6 @@ export interface ArtworkSnapshot {
   url: string | null
   assetId: string | null
   localPath: string | null
-  /**
-   * The address of the whole catalogue picture. Only for a file that Orvella has cropped for one TV, because other TVs
-   * may need more of the picture.
-   */
-  uncroppedUrl?: string
   recipe?: ArtworkRecipe | CollageRecipe | null
   /** The key of the picture's crop or mat. */
   variantKey?: string | null

@@ -83,6 +83,7 @@ beforeEach(() => {
     image: {
       downloadOriginal: make,
       frameForPanel: (path) => ({ path, cropPct: null }),
+      fitToTv: (path) => path,
       getDimensions: () => ({ width: 6000, height: 4000 }),
       upload: () =>
         new Promise((resolve, reject) => {

@@ -93,7 +93,7 @@ export const sendTools = (context: ToolContext, answerWithinMs?: number): ToolHa
 })
 
 async function sendArt(context: ToolContext, args: JsonObject, chat: Chat): Promise<JsonObject> {
-  const { tv, account, known, panelFiles, makeForTv, artChoices } = context
+  const { tv, account, known, tvFiles, makeForTv, artChoices } = context
   const claim = args.show === false ? null : artChoices.begin()
   const wakeReason = newWakeReason('a person asks an AI app to send a picture')
   const ownIds = ownArtworkIdsInArguments(args)
@@ -112,7 +112,7 @@ async function sendArt(context: ToolContext, args: JsonObject, chat: Chat): Prom
     const artwork = sentArtwork(args, input, found)
     const source =
       input.kind === 'url' ? { urls: { full: found?.image_url ?? input.url } } : { localPath: input.path }
-    const picture = await panelFiles.makeToFillPanel(source, on.orientation).catch((error: unknown) => {
+    const picture = await tvFiles.make(source, on).catch((error: unknown) => {
       const isUnreadableLink = input.kind === 'url' && /unsupported image format/.test(messageOf(error))
       throw isUnreadableLink ? notAnImageError(input.url) : error
     })

@@ -2,7 +2,7 @@ import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../../s
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
-import type { PanelFiles } from '../../images/panelFiles'
+import type { TvFiles } from '../../images/tvFiles'
 import type { PieceActions } from '../../sending/pieceActions'
 import type { AppSettingsService } from '../../storage/appSettingsService'
 import type { ArtChoices } from '../../tv/art/artChoices'
@@ -34,7 +34,7 @@ export interface ToolContext {
   account: ArtCatalogueClient
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
-  panelFiles: Pick<PanelFiles, 'makeToFillPanel'>
+  tvFiles: Pick<TvFiles, 'make'>
   /**
    * Makes the file for a TV from a picture of the user's collections, with its mat. The caller must delete the file.
    */

@@ -35,6 +35,7 @@ export interface SeveralTvsRun {
     | 'images'
     | 'library'
     | 'panelFiles'
+    | 'tvFiles'
     | 'pictureCycles'
     | 'pieceActions'
     | 'pool'

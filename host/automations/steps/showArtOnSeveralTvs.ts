@@ -20,11 +20,7 @@ import {
   type SeveralTvsRun,
   type StepResult,
 } from './runOnTvs'
-import {
-  saveStepArtworkFillingPanelToTempFile,
-  saveStepArtworkToTempFile,
-  saveUncroppedStepArtworkToTempFile,
-} from './saveStepArtworkToTempFile'
+import { saveStepArtworkFillingPanelToTempFile, saveStepArtworkToTempFile } from './saveStepArtworkToTempFile'
 
 /**
  * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
@@ -108,9 +104,9 @@ async function sendToPanels(
 }
 
 /**
- * Returns the path of a temporary file for each panel. Most pictures need only one file, which is cropped for each panel
- * when it is sent. This would cut the photos of a collage, and show only a strip of a picture that was cropped for the
- * other orientation, so a file is made for each orientation instead.
+ * Returns the path of a temporary file for each panel. Pictures from the web need only one file, which is cropped for
+ * each panel when it is sent. Collages and files of this computer may have been made for one orientation, so they get a
+ * file for each orientation.
  */
 async function saveStepArtworkForPanels(
   host: SeveralTvsRun['host'],
@@ -118,8 +114,8 @@ async function saveStepArtworkForPanels(
   panels: readonly Panel[],
   mode: 'split' | 'same',
 ): Promise<string[]> {
-  const isForOneOrientation = artwork.uncroppedUrl || isCollageRecipe(artworkFromRecord(artwork).recipe)
-  if (mode === 'same' && isForOneOrientation) {
+  const picture = artworkFromRecord(artwork)
+  if (mode === 'same' && (picture.localPath || isCollageRecipe(picture.recipe))) {
     const files = new Map<Orientation, string>()
     for (const { orientation } of panels) {
       if (files.has(orientation)) continue
@@ -127,8 +123,8 @@ async function saveStepArtworkForPanels(
     }
     return panels.map(({ orientation }) => files.get(orientation)!)
   }
-  const uncropped = mode === 'split' && (await saveUncroppedStepArtworkToTempFile(host, artwork))
-  const file = uncropped || (await saveStepArtworkToTempFile(host, artwork))
+  const whole = mode === 'split' && (await host.tvFiles.downloadWholeUnlessFramedByUser(picture))
+  const file = whole || (await saveStepArtworkToTempFile(host, artwork))
   return panels.map(() => file)
 }
 

@@ -1,10 +1,9 @@
-import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
+import type { CollectionState } from '../../../shared/bridge/library'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../../simulators/web/webServer'
 import { BLUE, isSimilarColor, plainPicture, readPixels, RED } from '../../images/testPictures'
-import { testFolder } from '../../storage/testFolder'
 import { createColoredPhotos, startHostWithSavedTvs } from '../testAutomations'
 import { findStepTypeDefinition } from './stepTypes'
 
@@ -154,22 +153,34 @@ test.each([
 ])(
   'On $where, a painting that was cropped for an upright TV is made anew from the whole one, if possible',
   async ({ target, spread }) => {
-    const { home, ask, create, run } = await startHostWithSavedTvs()
+    const { home, host, ask, create, run } = await startHostWithSavedTvs()
+    const { library, settings } = host
+    const { library: preferences } = await settings.getSettings()
+    await library.configureLibrary(preferences)
     const panels = [0, 1].map((i) => ({ tvKey: `tv ${i}`, x: i * 150, y: 0, sizeInches: 55 }))
     await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
-    const localPath = join(testFolder(), 'crop.jpg')
-    await plainPicture(2160, 3840, RED).jpeg().toFile(localPath)
-    const whole = await plainPicture(1600, 900, BLUE).jpeg().toBuffer()
-    const website = await startWebServer(({ path }) =>
-      path === '/whole' ? { body: whole } : { status: 404 },
+    const [red, blue] = await Promise.all(
+      [RED, BLUE].map((color) => plainPicture(1600, 900, color).jpeg().toBuffer()),
     )
+    let isSaved = false
+    const website = await startWebServer(({ path }) => {
+      if (!isSaved) return { body: red }
+      return path === '/whole' ? { body: blue } : { status: 404 }
+    })
     onTestFinished(() => website.close())
 
     for (const [path, color] of [
       ['whole', BLUE],
       ['deleted', RED],
     ] as const) {
-      const artwork = { id: path, localPath, uncroppedUrl: `${website.origin}/${path}` }
+      isSaved = false
+      const { localArtifacts } = (await ask('collections.appendToLocal', {
+        collectionId: path,
+        remoteImages: [{ id: path, source: 'met', urls: { full: `${website.origin}/${path}` } }],
+        orientationMode: 'portrait',
+      })) as CollectionState
+      isSaved = true
+      const artwork = { id: path, localPath: localArtifacts[0]!.localPath }
       const params = { collectionId: 'sea', artwork, target, spread }
       await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
       const { gallery, pictures } = home.tvs[1]!

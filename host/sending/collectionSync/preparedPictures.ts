@@ -1,12 +1,9 @@
-import type { Artwork } from '../../../shared/artwork'
-import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { OrientationMode } from '../../../shared/frameMatting'
-import { largestNonThumbnailUrlOf } from '../../../shared/artwork/artworkReaders'
 import type { Host } from '../../host'
 import { MISSING_PHOTO_MESSAGE, type FileSyncItem, type SyncItem } from './syncItems'
-import { withoutUnfittingFraming } from './syncOrientation'
 
-type Tools = Pick<Host, 'panelFiles' | 'library'>
+type Tools = Pick<Host, 'tvFiles' | 'library'>
 
 export interface PreparedPicture {
   path: string
@@ -71,36 +68,18 @@ export class PreparedPictures {
   }
 
   private async make(item: SyncItem): Promise<PreparedPicture> {
-    if (item.kind === 'download') return this.download(item.sourceImage)
-    if (!item.needsNewFile) return { path: await this.currentPathOf(item), isTemporary: false }
-    // The original is used even if the picture could be cut out of the library's file. That file may contain only a part
-    // of the picture, or a small copy of it inside a mat.
-    const row = item.accountRow
-    if (row && largestNonThumbnailUrlOf(row)) {
-      const remade = await this.download(row).catch((error: unknown) =>
-        console.warn(
-          "A picture is made from the library's file, because its original can't be loaded:",
-          error,
-        ),
-      )
-      if (remade) return remade
+    const options = { orientation: this.orientation }
+    const { tvFiles } = this.tools
+    if (item.kind === 'download') {
+      return { path: await tvFiles.make(item.sourceImage, options), isTemporary: true }
     }
-    const { pictureArea, recipe } = item.artifact
-    const path = await this.tools.panelFiles.makeToFillPanel(
-      { localPath: await this.currentPathOf(item), pictureArea, recipe },
-      this.orientation,
-    )
-    return { path, isTemporary: true }
-  }
-
-  private async download(row: Artwork): Promise<PreparedPicture> {
-    const orientationMode = this.orientation
-    if (isCollageRecipe(row.recipe)) {
-      const path = await this.tools.panelFiles.makeToFillPanel({ recipe: row.recipe }, orientationMode)
-      return { path, isTemporary: true }
-    }
-    const fitting = withoutUnfittingFraming(row, orientationMode)
-    return { path: await this.tools.panelFiles.makeForPanel(fitting, { orientationMode }), isTemporary: true }
+    const localPath = await this.currentPathOf(item)
+    if (!item.needsNewFile) return { path: localPath, isTemporary: false }
+    const { artifact, accountRow: row } = item
+    // The account may also have the original of an own photo, because earlier versions have uploaded these.
+    const original = row && { original: row.original, originalRemoteEntry: row }
+    const picture = { ...artworkFromRecord(artifact), ...original, localPath }
+    return { path: await tvFiles.make(picture, options), isTemporary: true }
   }
 
   /**

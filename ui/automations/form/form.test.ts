@@ -6,7 +6,6 @@ import type {
   Automation,
   SyncCollectionStep,
 } from '../../../shared/bridge/automations'
-import { buildArtworkRecipe } from '../../../shared/frameMatting'
 import { collectionsById, type UserCollection } from '../../collections/userCollection'
 import { describeAutomationAction, describeFormTiming, describeStepsForReview } from '../automationSummaries'
 import { whyActionIsIncomplete } from '../wizard/missingChoices'
@@ -303,15 +302,6 @@ test('without the account, an edit keeps the collections that couldn’t be load
     imagePool: [{ assetId: 'c' }, { title: 'Waves' }],
   })
   expect(whyActionIsIncomplete(steps, 0, offline.collections, { isIncomplete: true })).toBeNull()
-})
-
-test('an automation can fetch the whole picture of a file that Orvella has cropped, but keeps a crop of the user', () => {
-  const urls = { full: 'https://museum.example/7.jpg' }
-  const saved = { localPath: '/7.jpg', original: { source: 'met', id: '7' }, originalRemoteEntry: { urls } }
-  const cropSelection = { xPct: 0, yPct: 0, widthPct: 0.5, heightPct: 0.5 }
-  const recipe = buildArtworkRecipe({ orientationMode: 'landscape', cropSelection })
-  const snapshots = [saved, { ...saved, recipe }].map((image) => makeArtworkSnapshot(image))
-  expect(snapshots.map(({ uncroppedUrl }) => uncroppedUrl)).toEqual([urls.full, undefined])
 })
 
 const photo = { assetId: 'x', localPath: '/x' }

@@ -1,12 +1,10 @@
 import type { Artwork } from '../../../shared/artwork'
-import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
 import type { ArtworkRecord } from '../../../shared/artwork/artworkRecords'
 import { hasFileOrAddress } from '../../../shared/automations/automationPictures'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { isCollageRecipe, isPortableCollageRecipe } from '../../../shared/collageLayouts'
 import { getCollectionDisplayImages } from '../../collections/records/collectionDisplayImages'
 import type { UserCollection } from '../../collections/userCollection'
-import { findUncroppedOriginal } from '../../send/framing/uncroppedOriginal'
 
 type Id = string | number | null | undefined
 
@@ -35,7 +33,6 @@ export function makeArtworkSnapshot(
   const { sourceItemId, original, id } = image
   const itemKey = firstId(sourceItemId, original?.id, id)
   const source = first(image.source, original?.source)
-  const uncropped = image.pictureArea ? null : findUncroppedOriginal(image)
   return {
     kind: image.localPath ? 'local' : 'remote',
     id: firstId(id, itemKey),
@@ -54,7 +51,6 @@ export function makeArtworkSnapshot(
     assetId: firstId(image.assetId),
     localPath: first(image.localPath),
     ...(image.pictureArea && { pictureArea: image.pictureArea }),
-    ...(uncropped && { uncroppedUrl: urlLargeEnoughForTv(uncropped)! }),
     // These fields mark an edited picture, such as a crop or a collage. Without them, the picture would be treated as
     // the original artwork.
     ...(image.variantKey && {

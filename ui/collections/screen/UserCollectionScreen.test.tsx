@@ -88,6 +88,8 @@ function open(connected: WindowTv | null, bridge: FakeAnswers = {}, collection =
             const size = orientationMode === 'portrait' ? '2160x3840' : '3840x2160'
             return { path: `/tmp/${size}.jpg`, cropPct: null }
           },
+          fitToTv: (_path, _picture, orientation) =>
+            `/tmp/${orientation === 'portrait' ? '2160x3840' : '3840x2160'}.jpg`,
           upload: () => ({ success: true, skippedDuplicate: false }) as UploadResult,
         },
         ...bridge,

@@ -1,14 +1,16 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
+import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { SceneItem, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
 import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkRecipe } from '../../../shared/frameMatting'
+import { installTestBridge } from '../../bridge'
 import { fitToAdjustment } from '../../send/importing/importFraming'
 import {
   buildSceneItemSource,
   buildSceneSaveRequest,
   composerTvs,
-  withoutCropForOtherOrientation,
+  loadPictureToFrame,
   type SceneSlots,
 } from './sceneForm'
 import { sceneArtworkFromFile } from './SceneMacTab'
@@ -51,7 +53,9 @@ test('editing a scene keeps its unchanged pieces, also for a TV that is no longe
   })
 })
 
-test('a painting that was cropped for an upright TV is framed anew for a landscape TV', () => {
+test('a painting that was cropped for an upright TV is framed anew for a landscape TV', async () => {
+  const getDimensions = () => ({ width: 2160, height: 3840 })
+  installTestBridge(createFakeBridge({ image: { getDimensions } }).bridge)
   const cropSelection = { xPct: 0.3, yPct: 0, widthPct: 0.4, heightPct: 1 }
   const saved = {
     localPath: '/7.jpg',
@@ -59,8 +63,8 @@ test('a painting that was cropped for an upright TV is framed anew for a landsca
     originalRemoteEntry: { urls: { full: 'https://museum.example/7.jpg' } },
     recipe: buildArtworkRecipe({ orientationMode: 'portrait', cropSelection }),
   }
-  expect(withoutCropForOtherOrientation(saved, 'portrait')).toBe(saved)
-  const framed = withoutCropForOtherOrientation(saved, 'landscape')
+  expect(await loadPictureToFrame(saved, 'portrait')).toBe(saved)
+  const framed = await loadPictureToFrame(saved, 'landscape')
   expect(buildSceneItemSource(framed, fitToAdjustment('fill'), 'landscape')).toMatchObject({
     kind: 'remote',
     url: 'https://museum.example/7.jpg',

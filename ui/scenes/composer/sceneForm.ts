@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
 import { toStoredArtwork } from '../../../shared/artwork/artworkRecords'
+import { findWholePicture } from '../../../shared/artwork/wholePicture'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   SceneItem,
@@ -11,7 +12,7 @@ import type {
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import { isUnchangedFill, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
-import { findUncroppedOriginal } from '../../send/framing/uncroppedOriginal'
+import { readFileOrientation } from '../../send/framing/readFileOrientation'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import type { TvLiveState } from '../../tv/connection/useTvLiveStates'
 import type { WindowTv } from '../../window/savedTvs'
@@ -86,14 +87,11 @@ export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
 export const isCollageWithoutFile = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
-/**
- * The picture that the user frames for a TV. A library file that Orvella has cropped for the other orientation is replaced
- * with the whole picture, because the file may contain only a narrow part of it.
- */
-export const withoutCropForOtherOrientation = (image: Artwork, orientation: Orientation): Artwork =>
-  image.recipe && image.recipe.orientationMode !== orientation
-    ? (findUncroppedOriginal(image) ?? image)
-    : image
+/** Returns the picture that the user frames for a TV: the whole one if its file was made for the other orientation. */
+export async function loadPictureToFrame(image: Artwork, orientation: Orientation): Promise<Artwork> {
+  const whole = findWholePicture(image)
+  return whole && (await readFileOrientation(image.localPath!)) !== orientation ? whole : image
+}
 
 /**
  * What the host needs to send the picture later: a file or an address, and the framing. Null if there is no file, and

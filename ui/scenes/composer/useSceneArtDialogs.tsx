@@ -7,12 +7,7 @@ import { CropAdjustModal } from '../../send/framing/editor/CropAdjustModal'
 import type { TvLiveStates } from '../../tv/connection/useTvLiveStates'
 import { isOnlyThumbnailFramed, largePictureSrc, thumbnailSrc } from '../../window/imageUrls'
 import { SceneArtPicker } from './SceneArtPicker'
-import {
-  isCollageWithoutFile,
-  withoutCropForOtherOrientation,
-  type ComposerTv,
-  type SceneSlot,
-} from './sceneForm'
+import { isCollageWithoutFile, loadPictureToFrame, type ComposerTv, type SceneSlot } from './sceneForm'
 
 /** Art that the user is framing for a TV. */
 interface ArtToFrame {
@@ -50,8 +45,8 @@ export function useSceneArtDialogs(
             setSlots([[choosingFor!, slot]])
             setChoosingFor(null)
           }}
-          onChooseArt={(chosen) => {
-            const image = withoutCropForOtherOrientation(chosen, orientationOf(choosingFor))
+          onChooseArt={async (chosen) => {
+            const image = await loadPictureToFrame(chosen, orientationOf(choosingFor))
             if (isCollageWithoutFile(image)) setArt(choosingFor!, image, fitToAdjustment('fill'))
             else setFraming({ tvKey: choosingFor!, image, adjustment: null })
             setChoosingFor(null)

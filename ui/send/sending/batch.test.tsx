@@ -78,6 +78,11 @@ function installHost({
         const size = orientationMode === 'portrait' ? '2160x3840' : '3840x2160'
         return { path: make(`${path} ${size}`), cropPct: null }
       },
+      fitToTv(path, { assetId }, orientation) {
+        if (assetId) return path
+        files.delete(path)
+        return make(`${path} ${orientation === 'portrait' ? '2160x3840' : '3840x2160'}`)
+      },
       getDimensions: () => ({ width: 3840, height: 2160 }),
       upload: () => {
         refuseIfGone()
@@ -166,7 +171,7 @@ test('while a picture of a batch is sent, the file of the next one is made, but 
     image: {
       async upload() {
         await new Promise((resolve) => setTimeout(resolve, 20))
-        framedBeforeUpload.push(host.callsTo('image.frameForPanel').length)
+        framedBeforeUpload.push(host.callsTo('image.fitToTv').length)
         return { success: true, skippedDuplicate: false } as never
       },
     },
@@ -335,7 +340,7 @@ test('several pictures that were framed on another computer keep their mat and c
     images: [{ ...framed, recipe, variantKey }, plain, { original: null, ...file, recipe, variantKey }],
     tv: salon,
   })
-  expect(host.callsTo('image.frameForPanel').map(([, recipe]) => recipe)).toEqual([recipe, null])
+  expect(host.callsTo('image.frameForPanel').map(([, recipe]) => recipe)).toEqual([recipe])
   // The same key lets a sync recognise the piece on the TV.
   expect(result!.savedImages.map(({ recipe, variantKey }) => [recipe, variantKey])).toEqual([
     [recipe, variantKey],
@@ -347,36 +352,6 @@ test('several pictures that were framed on another computer keep their mat and c
     'Salon: 1.jpg 3840x2160',
     'Salon: copy of /library/7.jpg',
   ])
-})
-
-test('for a TV with another orientation, a file is made again, unless it has a mat that can’t be removed', async () => {
-  const host = installHost()
-  const file = (name: string, processingMode: Artwork['processingMode'], url?: string) =>
-    artworkFromRecord({
-      ...{
-        assetId: name,
-        localPath: `/${name}.jpg`,
-        processingMode,
-      },
-      originalRemoteEntry: url ? { urls: { full: url } } : null,
-    })
-  const images = [
-    file('mat', 'custom-mat', 'https://art.example/1.jpg'),
-    file('crop', 'crop', 'https://art.example/2.jpg'),
-    file('photo', 'crop'),
-    {
-      ...file('photo in a mat', 'custom-mat'),
-      pictureArea: { xPct: 0.1, yPct: 0.1, widthPct: 0.8, heightPct: 0.8 },
-    },
-  ]
-  await deliverBatch({ images, tv: hall })
-  expect(host.sent()).toEqual([
-    'Hall: copy of /mat.jpg',
-    'Hall: 2.jpg 2160x3840',
-    'Hall: copy of /photo.jpg 2160x3840',
-    'Hall: copy of /photo in a mat.jpg 2160x3840',
-  ])
-  await waitFor(() => expect(host.files.size).toBe(0))
 })
 
 test('the record of a picture that is saved in a mat says where the picture lies in it', async () => {

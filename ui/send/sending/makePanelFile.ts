@@ -1,15 +1,13 @@
 import type { Artwork } from '../../../shared/artwork'
-import type { Orientation, Size } from '../../../shared/bridge/pictures'
-import { urlLargeEnoughForTv } from '../../../shared/artwork/artworkReaders'
+import type { Orientation } from '../../../shared/bridge/pictures'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
 import { FULL_CROP, coversPicture } from '../framing/cropShapes'
 import { makeAdjustedPanelFile, makeAutoFramedPanelFile, type PanelFile } from '../framing/framedPanelFiles'
 import { editableRecipeOf } from '../framing/pictureRecipes'
+import { readFileOrientation } from '../framing/readFileOrientation'
 import { savePictureToTempFile } from '../framing/savePictureToTempFile'
-import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 /**
  * How a picture is framed:
@@ -34,7 +32,7 @@ export async function makePanelFile(
   chosenOrientation: Orientation | null,
   onStep: OnStep,
 ): Promise<PanelFile> {
-  const orientation = chosenOrientation ?? orientationOf(await sizeOf(image.localPath!))
+  const orientation = chosenOrientation ?? (await readFileOrientation(image.localPath!))
   const framing = keepsSavedMat(image, chosen) ? 'fitted' : chosen
   if (framing === 'finished') return { filePath: image.localPath!, artwork: image, mat: null }
   if (typeof framing === 'object') return makeAdjustedPanelFile(image, framing, orientation)
@@ -52,53 +50,11 @@ function keepsSavedMat({ localPath, pictureArea }: Artwork, framing: PictureFram
   return !resolveAdjustment(framing).framed && coversPicture(framing.cropPct ?? FULL_CROP)
 }
 
-async function fitToScreen(image: Artwork, orientationMode: Orientation, onStep: OnStep): Promise<PanelFile> {
-  const asFile = (filePath: string, artwork = image) => ({ filePath, artwork, mat: null })
-  const isCollage = isCollageRecipe(image.recipe)
-  if (!image.localPath && isCollage) onStep('build')
+async function fitToScreen(image: Artwork, orientation: Orientation, onStep: OnStep): Promise<PanelFile> {
+  onStep(isCollageRecipe(image.recipe) ? 'build' : 'fit')
   const file = await savePictureToTempFile(image)
-  const size = image.assetId || isCollage ? await sizeOf(file) : null
-  const hasOtherOrientation = size !== null && orientationOf(size) !== orientationMode
-  if (isCollage && hasOtherOrientation) {
-    onStep('build')
-    return asFile(await hostBridge.image.rearrangeCollage(file, image, orientationMode))
-  }
-  const mustStay = containsMat(image) && !image.pictureArea
-  // A collage, or a library file that already has the size of the panel, is sent unchanged. If its bytes changed, the
-  // host wouldn't recognise that the TV already has the file, for example from a sync.
-  if (size && isFinished(file, size) && (!hasOtherOrientation || mustStay)) return asFile(file)
-
-  const uncropped = hasOtherOrientation && !mustStay && !isCollage ? await fetchFromCatalogue(image) : null
-  if (uncropped) void deleteTempPictureOnceHidden(file)
-  onStep('fit')
-  const pictureArea = hasOtherOrientation && !uncropped ? image.pictureArea : null
-  const options = { orientationMode, pictureArea }
-  const { path } = await hostBridge.image.frameForPanel(uncropped ?? file, null, options)
-  const isMatLeftOut = hasOtherOrientation && image.pictureArea
-  return asFile(path, isMatLeftOut ? { ...image, pictureArea: null, processingMode: 'crop' } : image)
+  const filePath = await hostBridge.image.fitToTv(file, image, orientation)
+  const isMatLeftOut = filePath !== file && image.pictureArea
+  const artwork: Artwork = isMatLeftOut ? { ...image, pictureArea: null, processingMode: 'crop' } : image
+  return { filePath, artwork, mat: null }
 }
-
-const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)
-
-const orientationOf = (size: Size | null): Orientation =>
-  size && size.height > size.width ? 'portrait' : 'landscape'
-
-/** Whether the file is a JPEG with the size of a TV's panel, in either orientation. */
-function isFinished(file: string, size: Size): boolean {
-  const { width, height } = size
-  const panel = getTargetDimensions(orientationOf(size))
-  return /\.jpe?g$/i.test(file) && width === panel.width && height === panel.height
-}
-
-/**
- * Downloads the catalogue picture that a library file was cropped from. Null for the user's own photos, and if the
- * download fails.
- */
-async function fetchFromCatalogue({ originalRemoteEntry: entry }: Artwork): Promise<string | null> {
-  const urls = entry?.urls
-  return urlLargeEnoughForTv({ urls }) ? savePictureToTempFile({ urls }).catch(() => null) : null
-}
-
-/** Whether the file contains a mat. A crop for another orientation would cut off parts of the mat. */
-const containsMat = ({ processingMode }: Artwork) =>
-  processingMode === 'custom-mat' || processingMode === 'collage'

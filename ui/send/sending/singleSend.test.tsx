@@ -68,6 +68,8 @@ function installHost({
         const size = orientationMode === 'portrait' ? '2160x3840' : '3840x2160'
         return { path: `/tmp/${size}.jpg`, cropPct: null }
       },
+      fitToTv: (path, { recipe }, orientation) =>
+        recipe ? path : `/tmp/${orientation === 'portrait' ? '2160x3840' : '3840x2160'}.jpg`,
       upload: () => sent,
       ...image,
     },
@@ -185,7 +187,7 @@ test('while its TV connects, a send can be cancelled on the card', async () => {
 
 test('a failed send deletes its temp files and shows a message', async () => {
   const fails = () => Promise.reject(new Error('Disk full'))
-  const unresized = installHost({ image: { frameForPanel: fails } })
+  const unresized = installHost({ image: { fitToTv: fails } })
   const { send } = openWindow([hall])
   const fail = async (...given: Parameters<typeof send>) => {
     said.mockClear()
@@ -193,7 +195,7 @@ test('a failed send deletes its temp files and shows a message', async () => {
     expect(said.mock.calls).toEqual([[notSent]])
   }
   await fail({ original: null, localPath: '/a.jpg' })
-  // The host deletes its temp file itself if `frameForPanel` fails.
+  // The host deletes its temp file itself if `fitToTv` fails.
   expect(unresized.deleted).toEqual([])
 
   const unsent = installHost({ image: { upload: fails } })

@@ -70,8 +70,8 @@ test('a TV that hangs in another way than a picture was made for shows the pictu
 test.each([{ ...artOf({}), arrangement: 'same' as const }, artOf({ hall: 'a', attic: 'a' })])(
   'a painting that was cropped for an upright TV is sent whole to a landscape TV (case %#)',
   (art) => {
-    const uncropped = { ...stage('a'), path: '/tmp/whole.jpg' }
-    const staged = [{ ...stage('a'), width: 2160, height: 3840, uncropped }]
+    const forOtherOrientation = { ...stage('a'), path: '/tmp/whole.jpg' }
+    const staged = [{ ...stage('a'), width: 2160, height: 3840, forOtherOrientation }]
     const { assignments } = buildWallSendRequest(wall, { ...art, staged })!
     expect(assignments!.map(({ tvKey, imagePath }) => [tvKey, imagePath])).toEqual([
       ['hall', '/tmp/whole.jpg'],

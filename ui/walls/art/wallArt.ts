@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import { isFramedByUser } from '../../../shared/artwork/wholePicture'
 import type { CropPct } from '../../../shared/bridge/pictures'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import type { WallFraming } from '../../../shared/bridge/scenesAndWalls'
@@ -17,8 +18,11 @@ export interface StagedArt {
   part?: CropPct
   /** The same picture without the mat that its file contains. Missing if the file contains no mat. */
   withoutMat?: StagedArt
-  /** The whole catalogue picture. Missing if the file at `path` isn't a crop of it, or if it couldn't be loaded. */
-  uncropped?: StagedArt
+  /**
+   * The version for TVs whose orientation isn't that of the file at `path`: the whole catalogue picture, or the collage
+   * with its photos arranged anew. Missing if there is no other version, or if it couldn't be loaded.
+   */
+  forOtherOrientation?: StagedArt
 }
 
 /**
@@ -82,12 +86,13 @@ type TrayContents = Pick<WallArt, 'staged' | 'arrangement'>
 /**
  * The tray's only picture, if all TVs get it: split across the wall, or the same picture on each TV. Otherwise null. A
  * picture that is split has no mat, because a mat would only be visible at the ends of the wall. It isn't cropped for a
- * single TV either.
+ * single TV either, unless the user has chosen the crop.
  */
 export function pictureForAllTvs({ staged, arrangement }: TrayContents): StagedArt | null {
   const [picture] = staged
   if (!picture || staged.length > 1 || arrangement === 'one') return null
-  return (arrangement === 'split' && (picture.uncropped ?? picture.withoutMat)) || picture
+  if (arrangement !== 'split') return picture
+  return (!isFramedByUser(picture.source) && picture.forOtherOrientation) || picture.withoutMat || picture
 }
 
 /** Whether a picture's file and a TV have the same orientation. */
@@ -97,12 +102,11 @@ export const hasOrientationOf = (
 ): boolean => height > width === (orientation === 'portrait')
 
 /**
- * The picture as a TV shows it. If the picture's file was made for the other orientation, the TV shows the whole
- * catalogue picture instead, because the file may contain only a narrow part of it. Without a catalogue picture, the TV
- * shows the file without its mat, because parts of the mat would be cut off.
+ * The picture as a TV shows it. On a TV of the other orientation, the picture's file would show only a narrow part of
+ * the picture, and parts of its mat would be cut off.
  */
 export const versionForTv = (picture: StagedArt, panel: Pick<WallPanel, 'orientation'>): StagedArt =>
-  (!hasOrientationOf(picture, panel) && (picture.uncropped ?? picture.withoutMat)) || picture
+  (!hasOrientationOf(picture, panel) && (picture.forOtherOrientation ?? picture.withoutMat)) || picture
 
 /**
  * Whether the user chooses the art for each TV. False if the tray is empty, or if all TVs get the only picture in the

@@ -105,6 +105,7 @@ function installHost({
       downloadOriginal: () => make('download'),
       getDimensions: () => ({ width: 6000, height: 4000 }),
       frameForPanel: (source) => ({ path: from('framed')(source), cropPct: null }),
+      fitToTv: (source) => from('framed')(source),
       upload: () => ({ success: true, skippedDuplicate: false, image_hash: 'a' }) as UploadResult,
       ...image,
     },

@@ -35,7 +35,7 @@ beforeEach(() => {
     tvConnection: { getStatus: () => ({ state: 'authorized', ip: hall.ip }) as never, reach: () => {} },
     image: {
       downloadOriginal: () => '/tmp/download.jpg',
-      frameForPanel: () => ({ path: '/tmp/made.jpg', cropPct: null }),
+      fitToTv: () => '/tmp/made.jpg',
       upload: (_path, tv) => {
         const name = tvNameOf(tv as WindowTv)
         return new Promise<UploadResult>((resolve) => {

@@ -1,23 +1,31 @@
 import type { Artwork } from '../../../../shared/artwork'
 import { urlLargeEnoughForTv } from '../../../../shared/artwork/artworkReaders'
+import { findWholePicture } from '../../../../shared/artwork/wholePicture'
+import type { Orientation } from '../../../../shared/bridge/pictures'
 import { isCollageRecipe } from '../../../../shared/collageLayouts'
 import { savedPictureAreaInPixels } from '../../../../shared/frameMatting'
 import { hostBridge } from '../../../bridge'
 import { withoutEditableRecipe } from '../../../send/framing/pictureRecipes'
-import { findUncroppedOriginal } from '../../../send/framing/uncroppedOriginal'
 import type { StagedArt } from '../wallArt'
 
-/** How long the tray waits for a whole picture to download, in milliseconds. */
-const wholePictureLimitMs = 10_000
+/** How long the tray waits for the version for the other orientation, in milliseconds. */
+const otherVersionLimitMs = 10_000
 
 /**
  * Copies an artwork into a temporary file from which it can be sent. The caller must delete this file with
- * `deleteStagedFiles`. Returns null if the artwork can't be loaded or read.
+ * `deleteStagedFiles`. Returns null if the artwork can't be loaded or read. With `collageOrientation`, the photos of a
+ * collage are arranged for this orientation.
  */
-export async function createStagedArt(artwork: Artwork): Promise<StagedArt | null> {
+export async function createStagedArt(
+  artwork: Artwork,
+  collageOrientation?: Orientation,
+): Promise<StagedArt | null> {
   let path: string | null = null
   try {
     path = await copyOf(artwork)
+    if (path && collageOrientation && isCollageRecipe(artwork.recipe)) {
+      path = await hostBridge.image.fitToTv(path, artwork, collageOrientation)
+    }
     const size = path && (await hostBridge.image.getDimensions(path))
     if (path && size && size.width > 0 && size.height > 0) {
       const staged: StagedArt = {
@@ -41,29 +49,37 @@ export async function createStagedArt(artwork: Artwork): Promise<StagedArt | nul
 }
 
 /**
- * Adds the whole picture to a picture that may span the wall, or hang on a TV of the other orientation. The library has
- * only a crop of a catalogue picture, made for one TV. If loading the whole picture takes too long, for example without
- * an internet connection, the wall gets the library's crop. A crop that the user has chosen also stays as it is.
+ * Adds the version for TVs of the other orientation to a picture. If loading it takes too long, for example without an
+ * internet connection, these TVs get a crop of the library's file.
  */
-export async function withUncroppedOriginal(staged: StagedArt, artwork: Artwork): Promise<StagedArt> {
-  const original = findUncroppedOriginal(artwork)
-  const uncropped = original && (await createStagedArtInTime(original, wholePictureLimitMs))
-  return uncropped ? { ...staged, uncropped: { ...uncropped, id: staged.id, name: staged.name } } : staged
+export async function withVersionForOtherOrientation(
+  staged: StagedArt,
+  artwork: Artwork,
+): Promise<StagedArt> {
+  const version = isCollageRecipe(artwork.recipe) ? artwork : findWholePicture(artwork)
+  if (!version) return staged
+  const other = staged.height > staged.width ? 'landscape' : 'portrait'
+  const made = await createStagedArtInTime(version, other)
+  return made ? { ...staged, forOtherOrientation: { ...made, id: staged.id, name: staged.name } } : staged
 }
 
-/** Like `createStagedArt`, but returns null after `limitMs`. If the file is ready later, it is deleted. */
-async function createStagedArtInTime(artwork: Artwork, limitMs: number): Promise<StagedArt | null> {
-  const creation = createStagedArt(artwork)
+/** Like `createStagedArt`, but returns null after a time limit. If the file is ready later, it is deleted. */
+async function createStagedArtInTime(
+  ...given: Parameters<typeof createStagedArt>
+): Promise<StagedArt | null> {
+  const creation = createStagedArt(...given)
   let timer: ReturnType<typeof setTimeout> | undefined
-  const limit = new Promise<null>((resolve) => (timer = setTimeout(resolve, limitMs, null)))
+  const limit = new Promise<null>((resolve) => (timer = setTimeout(resolve, otherVersionLimitMs, null)))
   const staged = await Promise.race([creation, limit])
   clearTimeout(timer)
   if (!staged) void creation.then((late) => late && deleteStagedFiles([late]))
   return staged
 }
 
-export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path' | 'uncropped'>[]): void {
-  for (const path of pieces.flatMap(({ path, uncropped }) => (uncropped ? [path, uncropped.path] : path))) {
+export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path' | 'forOtherOrientation'>[]): void {
+  for (const path of pieces.flatMap(({ path, forOtherOrientation: other }) =>
+    other ? [path, other.path] : path,
+  )) {
     hostBridge.file
       .deleteTemp(path)
       .catch((error: unknown) => console.warn('[Walls] A copy stays in the temporary folder:', error))

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../../shared/artwork'
+import { isFramedByUser } from '../../../../shared/artwork/wholePicture'
 import type { Wall, WallPanel } from '../../../../shared/bridge/settings'
 import { SerialQueue } from '../../../../shared/serialQueue'
 import { useStore } from '../../../appStore'
@@ -8,7 +9,7 @@ import { Observable, useObservable } from '../../../parts/observable'
 import { everyPlace, unfinishedWork } from '../../../window/history/storedHistory'
 import { thumbnailSrc } from '../../../window/imageUrls'
 import { useKeptWhilePageIsOpen } from '../../../window/useKeptWhilePageIsOpen'
-import { createStagedArt, deleteStagedFiles, withUncroppedOriginal } from './createStagedArt'
+import { createStagedArt, deleteStagedFiles, withVersionForOtherOrientation } from './createStagedArt'
 import { hasOrientationOf, noArt, type StagedArt, type WallArt } from '../wallArt'
 import { WallSendProgress } from '../wallSendProgress'
 import { addToTrayOrReplacePictureForAllTvs, emptyTrayAfterSend } from './trayChanges'
@@ -100,13 +101,17 @@ class WallTray {
   /** Returns the artworks that could be loaded. `keys` are their keys in `preparing`. */
   private async load(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
     const { preparing } = this
-    const needsWhole = (crop: StagedArt) =>
-      artworks.length === 1 || !this.currentPanels().every((panel) => hasOrientationOf(crop, panel))
+    // A picture that Orvella has cropped spans a wall whole, so it needs its other version on all walls.
+    const needsOther = (piece: StagedArt) =>
+      (artworks.length === 1 && !isFramedByUser(piece.source)) ||
+      !this.currentPanels().every((panel) => hasOrientationOf(piece, panel))
     const pieces: Promise<StagedArt | null>[] = []
     for (const [index, artwork] of artworks.entries()) {
-      const crop = await createStagedArt(artwork)
-      // The whole pictures are loaded at the same time. Otherwise, the user would wait for each museum in turn.
-      const piece = Promise.resolve(crop && needsWhole(crop) ? withUncroppedOriginal(crop, artwork) : crop)
+      const staged = await createStagedArt(artwork)
+      // The other versions are loaded at the same time. Otherwise, the user would wait for each museum in turn.
+      const piece = Promise.resolve(
+        staged && needsOther(staged) ? withVersionForOtherOrientation(staged, artwork) : staged,
+      )
       pieces.push(piece)
       void piece.then(() =>
         preparing.set(

@@ -1,0 +1,18 @@
+import type { Artwork } from '../artwork'
+import { isCollageRecipe, toUncroppedOriginalIfOnline } from '../collageLayouts'
+import { hasOnlyLargestCentredCrop } from '../frameMatting'
+import { urlLargeEnoughForTv } from './artworkReaders'
+
+/**
+ * Returns the whole catalogue picture from which a file of the library was made. A TV that hangs the other way gets
+ * this picture, even if the user has framed the file: the TV would show only a blurry strip of its crop, or a part of
+ * its mat. Null for other pictures, and if the whole picture can't be downloaded in a size for TVs.
+ */
+export function findWholePicture(file: Artwork): Artwork | null {
+  const original = toUncroppedOriginalIfOnline(file)
+  return original !== file && urlLargeEnoughForTv(original) ? original : null
+}
+
+/** Whether the user has chosen the picture's crop, mat or layout. Otherwise, Orvella has cropped it to fill a TV. */
+export const isFramedByUser = ({ recipe }: Pick<Artwork, 'recipe'>): boolean =>
+  Boolean(recipe) && (isCollageRecipe(recipe) || !hasOnlyLargestCentredCrop(recipe!))
