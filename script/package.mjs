@@ -101,7 +101,14 @@ if [ "$(uname)" = Darwin ] && [ -t 1 ]; then
 fi
 exec "$folder/node" "$folder/app/orvella.js" "$@"
 `
-const windowsStart = windowsStartFile('"%~dp0node.exe"', ['"%~dp0app\\orvella.js"', '%*'])
+/**
+ * The file that starts a copy on Windows. If a user double-clicks it inside the downloaded archive, Windows extracts only
+ * this file. Its window would then close before anybody could read the error.
+ */
+const windowsStart = [
+  `@if not exist "%~dp0node.exe" (echo Orvella can't start inside its archive. Extract the whole folder first, then start Orvella there.& pause& exit /b 1)\r\n`,
+  windowsStartFile('"%~dp0node.exe"', ['"%~dp0app\\orvella.js"', '%*']),
+].join('')
 
 /** Copies a package with all its dependencies. */
 function copyPackage(name, app) {
