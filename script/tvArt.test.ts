@@ -99,6 +99,20 @@ it('the art on a TV stays where the user has scrolled it, if the connection is l
   await open('Salon')
 })
 
+it('another filter shows its art from the beginning', async () => {
+  const { page } = orvella
+  const inspector = page.getByLabel('Art inspector', { exact: true })
+  await page.getByRole('link', { name: 'Studio' }).click()
+  await tile('MY_F0002').hover()
+  await eventually(async () => {
+    await page.mouse.wheel(0, 600)
+    expect(await tile('MY_F0002').count()).toBe(0)
+  })
+  await inspector.getByRole('button', { name: /^No Mat/ }).click()
+  await tile('MY_F0002').waitFor()
+  await page.getByRole('link', { name: 'Salon' }).click()
+})
+
 it('deleting a piece that is already gone does not delete a new photo with the same id', async () => {
   const [salon] = tvs()
   await tile('MY_F0004').click()

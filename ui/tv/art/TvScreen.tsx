@@ -9,7 +9,7 @@ import { Screen } from '../../parts/Screen'
 import { useTakeFocusOfReplacedElement } from '../../parts/hooks/useTakeFocusOfReplacedElement'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { screenScrollerMark } from '../../window/history/ScrollReset'
+import { screenScrollerMark, useMainScrollReset } from '../../window/history/ScrollReset'
 import { useIsNewNavigation } from '../../window/history/useIsNewNavigation'
 import { getArtModeStatusLabel } from '../inspector/artModeStatusLabel'
 import { TvArtInspector } from '../inspector/TvArtInspector'
@@ -67,6 +67,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   // TV was removed.
   const connection = useAutoConnectTv(tv, { isSaved, wakesTv: isNewVisit && !isHome })
   const art = useTvScreenState(tv, connection)
+  useMainScrollReset(art.state.scope, art.state.filters)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, areSettingsOpen })
   const isArtModeOff = getArtModeStatusLabel(status.artmodeStatus) === 'Off'
   const isWorkspace = connection.isUsable || art.state.isLoading
