@@ -409,9 +409,11 @@ export class TvConnection {
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
     const ending = { code, reason, error: error?.message }
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', ending)
-    // Older TVs report "Deny" only by closing the connection. If there is also an error, the TV has closed it with an
+    // Older TVs report "Deny" only by closing the connection with code 1006. With another code, the TV may only have been
+    // switched off, so it may ask again later. If there is also an error, the TV has closed the connection with an
     // invalid code, and its viewer can still choose Allow.
-    if (this.state === 'asking' && !error) return this.end(new NotAllowedError('denied'))
+    if (this.state === 'asking' && !error)
+      return this.end(new NotAllowedError(code === 1006 ? 'denied' : 'ignored'))
     if (error && this.state === 'opening') {
       // Errors in later states aren't logged: they only mean that the TV has lost its power or its network.
       const context = { connectionState: this.connectionState, errorMessage: error.message }

@@ -271,13 +271,17 @@ describe('With simulated TVs', () => {
     expect(connections.length).toBeLessThan(9)
   })
 
-  test('a TV that closes the connection after a Deny doesn’t ask again at once', async () => {
-    const { tvs } = await start([{ person: 'ask' }])
+  test('a TV that is switched off while it asks, and closes the connection properly, asks again later, but not at once', async () => {
+    const pauses = { reconnect: 600_000, longestReconnect: 600_000 }
+    const { tvs } = await start([{ person: 'ask' }], undefined, pauses)
     const reached = reach(target('a', 21))
     await until(() => pool.stateOf('a') === 'awaiting_authorization')
     tvs[0]!.closeChannels(1000)
     await expect(reached).rejects.toThrow('Not connected to TV')
     expect(questionsOf(tvs[0]!)).toBe(1)
+    tvs[0]!.allowCurrentOrNextClient()
+    pool.connectOfflineTvs()
+    await allAuthorized()
   })
 
   test('a TV that closes the connection with an invalid code while it asks doesn’t count as refusing', async () => {
