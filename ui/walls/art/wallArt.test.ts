@@ -70,12 +70,13 @@ test('a TV that hangs in another way than a picture was made for shows the pictu
 test.each([{ ...artOf({}), arrangement: 'same' as const }, artOf({ hall: 'a', attic: 'a' })])(
   'a painting that was cropped for an upright TV is sent whole to a landscape TV (case %#)',
   (art) => {
-    const forOtherOrientation = { ...stage('a'), path: '/tmp/whole.jpg' }
+    const forOtherOrientation = { ...stage('whole'), id: 'a' }
     const staged = [{ ...stage('a'), width: 2160, height: 3840, forOtherOrientation }]
     const { assignments } = buildWallSendRequest(wall, { ...art, staged })!
-    expect(assignments!.map(({ tvKey, imagePath }) => [tvKey, imagePath])).toEqual([
-      ['hall', '/tmp/whole.jpg'],
-      ['attic', '/tmp/a.jpg'],
+    // Both are recorded as the chosen picture, so that its collection marks it and no sync sends it again.
+    expect(assignments!.map(({ tvKey, imagePath, artwork }) => [tvKey, imagePath, artwork!.id])).toEqual([
+      ['hall', '/tmp/whole.jpg', 'a'],
+      ['attic', '/tmp/a.jpg', 'a'],
     ])
   },
 )

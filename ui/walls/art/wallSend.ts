@@ -6,7 +6,6 @@ import { splitImageAcrossWall } from '../../../shared/walls/wallGeometry'
 import { FULL_CROP } from '../../send/framing/cropShapes'
 import { attachArtworkRecipe } from '../../send/framing/pictureRecipes'
 import {
-  centred,
   framingKey,
   framingOf,
   isReframed,
@@ -61,16 +60,24 @@ export const recipientTvKeysOf = ({ mode, panels = [], assignments = [] }: WallS
 
 function assignmentOf(piece: StagedArt, panel: WallPanel, framing: Framing | null): WallAssignment {
   const version = versionForTv(piece, panel)
-  const artwork = withCrop(version, panel, framing ?? centred)
-  return { tvKey: panel.tvKey, imagePath: version.path, framing, artwork }
+  return {
+    tvKey: panel.tvKey,
+    imagePath: version.path,
+    framing,
+    artwork: framing && isReframed(framing) ? withCrop(version, panel, framing) : recordOf(piece, version),
+  }
 }
 
 /**
- * The record of a picture that is sent to one TV of the wall. If the user has zoomed the picture or moved it within the
- * TV's screen, this is a copy of its record with the crop added.
+ * The record of a picture that the user hasn't reframed. Also for another version, this is the picture that the user has
+ * chosen, because syncs, automations and the marks in collections look for that one.
  */
+const recordOf = ({ path, source }: StagedArt, version: StagedArt): Artwork =>
+  // The mat is only in the chosen picture's own file.
+  version.path === path ? source : { ...source, pictureArea: null }
+
+/** The record of a picture that the user has zoomed, or moved within the TV's screen. It contains the crop. */
 function withCrop(piece: StagedArt, panel: WallPanel, framing: Framing): Artwork {
-  if (!isReframed(framing)) return piece.source
   const { width, height, part = FULL_CROP } = piece
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
   const cropSelection = {
