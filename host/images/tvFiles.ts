@@ -79,14 +79,18 @@ export class TvFiles {
    * Downloads the whole catalogue picture of a library file, for a wall across which the picture is split. Null if the
    * user has framed the picture, or if there is no whole picture. The caller must delete the file.
    */
-  async downloadWholeUnlessFramedByUser(picture: PictureForTv): Promise<string | null> {
+  async downloadWholeUnlessFramedByUser(
+    picture: PictureForTv,
+  ): Promise<{ imagePath: string; artwork: Artwork } | null> {
     const known = await this.withLibraryRecord(picture)
     const whole = isFramedByUser(known) ? null : findWholePicture(known)
     if (!whole) return null
-    return this.context.panelFiles.copyOrDownloadPicture(whole).catch((error: unknown) => {
+    try {
+      return { imagePath: await this.context.panelFiles.copyOrDownloadPicture(whole), artwork: whole }
+    } catch (error) {
       console.warn('A wall gets the crop for one TV:', error)
       return null
-    })
+    }
   }
 
   /**

@@ -1,3 +1,4 @@
+import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../../shared/bridge/automations'
 import type { Orientation } from '../../../shared/bridge/pictures'
@@ -82,13 +83,9 @@ async function sendToPanels(
         await host.pieceActions.showAndCancelEarlierChoices(tv, pieces.get(panels[index]!.tvKey)!, claim)
     })
   }
-  const files = await saveStepArtworkForPanels(host, artwork, panels, mode)
+  const pictures = await saveStepArtworkForPanels(host, artwork, panels, mode)
   try {
-    const assignments = panels.map(({ tvKey }, index) => ({
-      tvKey,
-      imagePath: files[index]!,
-      artwork: artworkFromRecord(artwork),
-    }))
+    const assignments = panels.map(({ tvKey }, index) => ({ tvKey, ...pictures[index]! }))
     const request = mode === 'split' ? { ...assignments[0], mode } : { assignments, mode: 'assign' as const }
     const outcomes = await host.wallSends.sendAndShowOnWall(
       { ...request, panels: panels as WallPanel[] },
@@ -99,21 +96,22 @@ async function sendToPanels(
     deleteThumbnails(outcomes)
     return outcomes
   } finally {
-    await Promise.all([...new Set(files)].map((file) => host.files.deleteTemp(file)))
+    const files = new Set(pictures.map(({ imagePath }) => imagePath))
+    await Promise.all([...files].map((file) => host.files.deleteTemp(file)))
   }
 }
 
 /**
- * Returns the path of a temporary file for each panel. Pictures from the web need only one file, which is cropped for
- * each panel when it is sent. Collages and files of this computer may have been made for one orientation, so they get a
- * file for each orientation.
+ * Returns a temporary file and its artwork for each panel. Pictures from the web need only one file, which is cropped
+ * for each panel when it is sent. Collages and files of this computer may have been made for one orientation, so they
+ * get a file for each orientation.
  */
 async function saveStepArtworkForPanels(
   host: SeveralTvsRun['host'],
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
   mode: 'split' | 'same',
-): Promise<string[]> {
+): Promise<{ imagePath: string; artwork: Artwork }[]> {
   const picture = artworkFromRecord(artwork)
   if (mode === 'same' && (picture.localPath || isCollageRecipe(picture.recipe))) {
     const files = new Map<Orientation, string>()
@@ -121,11 +119,11 @@ async function saveStepArtworkForPanels(
       if (files.has(orientation)) continue
       files.set(orientation, await saveStepArtworkFillingPanelToTempFile(host, artwork, { orientation }))
     }
-    return panels.map(({ orientation }) => files.get(orientation)!)
+    return panels.map(({ orientation }) => ({ imagePath: files.get(orientation)!, artwork: picture }))
   }
   const whole = mode === 'split' && (await host.tvFiles.downloadWholeUnlessFramedByUser(picture))
-  const file = whole || (await saveStepArtworkToTempFile(host, artwork))
-  return panels.map(() => file)
+  const sent = whole || { imagePath: await saveStepArtworkToTempFile(host, artwork), artwork: picture }
+  return panels.map(() => sent)
 }
 
 /** Finds the artwork's piece on each of these TVs that has the artwork already. */

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AutomationAction, AutomationStep } from '../../../shared/bridge/automations'
 import type { CollectionState } from '../../../shared/bridge/library'
+import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../../simulators/web/webServer'
 import { BLUE, isSimilarColor, plainPicture, readPixels, RED } from '../../images/testPictures'
@@ -184,8 +185,19 @@ test.each([
       const params = { collectionId: 'sea', artwork, target, spread }
       await run(await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction))
       const { gallery, pictures } = home.tvs[1]!
-      const shown = await readPixels(await pictures.originalFile(gallery.find(gallery.current)!))
-      expect(isSimilarColor(shown.at(1000, 1000), color)).toBe(true)
+      const isColorShown = async () => {
+        const shown = await readPixels(await pictures.originalFile(gallery.find(gallery.current)!))
+        return isSimilarColor(shown.at(1000, 1000), color)
+      }
+      expect(await isColorShown()).toBe(true)
+
+      const items = [
+        { tvKey: 'tv 1', contentId: gallery.current, version: gallery.find(gallery.current)!.imageDate },
+      ]
+      const scene = (await ask('scenes.save', { name: 'Evening', items })) as Scene
+      home.tvs[1]!.deletePiece(gallery.current!)
+      expect(await ask('scenes.show', scene.id)).toMatchObject([{ reuploaded: true }])
+      expect(await isColorShown()).toBe(true)
     }
   },
 )
