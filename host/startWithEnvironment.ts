@@ -6,6 +6,7 @@ import { createBuiltPageSource } from '../platform/chromium/pageServer/createBui
 import { createRealLan } from '../platform/lan/real'
 import { connectToSimulatedLan } from '../platform/lan/simulated'
 import { allowOnlyLoopbackTcpConnections } from '../platform/lan/loopbackOnly'
+import { reachWebsitesLikeBrowsers } from '../platform/lan/websites'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { readConfiguration, type Configuration } from './configuration'
 import { defaultDataFolder } from './dataFolder'
@@ -33,7 +34,8 @@ export async function startWithEnvironment(
   const packaged = readPackagedSettings(builtFolder)
   const env = { ...packaged, ...environment }
   const { developmentMode, opensRealNetwork, smokeTest } = readConfiguration(env)
-  if (!opensRealNetwork) allowOnlyLoopbackTcpConnections()
+  if (opensRealNetwork) reachWebsitesLikeBrowsers()
+  else allowOnlyLoopbackTcpConnections()
   const desktop = new ChromiumDesktop({
     version,
     isPackaged: packaged !== null,

@@ -20,7 +20,12 @@ if (!isComplete || !readFileSync(list).equals(readFileSync(installedList))) {
   // them, so `npm install` updates them in place.
   const command = `npm ${isComplete ? 'install' : 'ci'} --no-audit --no-fund --loglevel=error`
   // On Windows, npm is a script that only a shell can start.
-  const { status } = spawnSync(command, { shell: true, stdio: 'inherit' })
+  const { status } = spawnSync(command, {
+    shell: true,
+    stdio: 'inherit',
+    // Some virus scanners replace the certificates of websites by their own, which only the system knows.
+    env: { NODE_USE_SYSTEM_CA: '1', ...process.env },
+  })
   if (status !== 0) fail("Orvella's packages could not be installed.")
   copyFileSync(list, installedList)
 }
