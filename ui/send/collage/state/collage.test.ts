@@ -195,6 +195,17 @@ test.each([
   expect(next.tray).toHaveLength(count + added)
 })
 
+test('a photo for which there was no slot gets one when another photo leads to a larger template', () => {
+  const six = addPhotosToTrayAndSlots(open(5), [photos(6)[5]!])
+  expect(idsIn(six)).toEqual(['grid-3x2', 'abcdef'])
+  const oneByOne = photos(6)
+    .slice(4)
+    .reduce((collage, photo) => addPhotosToTrayAndSlots(collage, [photo]), open(4))
+  expect(idsIn(oneByOne)).toEqual(['grid-3x2', 'abcdef'])
+  const ofTwo = addPhotosToTrayAndSlots(chooseTemplateIfEnoughPhotos(open(6), 'two-up'), [photos(7)[6]!])
+  expect(idsIn(ofTwo)).toEqual(['three-up', 'abg'])
+})
+
 test('new photos get a template without empty slots, also if the tray has many other photos', () => {
   const collage = initialCollageEditorState({ images: photos(10), placed: [] }, 'landscape').collage
   expect(idsIn(addPhotosToTrayAndSlots(collage, Array(3).fill({ id: 'x' })))).toEqual(['three-up', 'xxx'])

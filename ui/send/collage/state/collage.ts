@@ -6,7 +6,11 @@ import type {
   Orientation,
   Size,
 } from '../../../../shared/bridge/pictures'
-import { normalizeCollageSettings, pickDefaultTemplateId } from '../../../../shared/collageLayouts'
+import {
+  MAX_COLLAGE_CELLS,
+  normalizeCollageSettings,
+  pickDefaultTemplateId,
+} from '../../../../shared/collageLayouts'
 import { adaptLinkedMatToOrientation } from '../../../../shared/frameMatting'
 import { collageImageKey } from './collagePictures'
 import {
@@ -28,8 +32,8 @@ export interface Collage {
    */
   slots: CollageSlots
   /**
-   * The photos that lost their slots when the user chose a smaller template, with the keys of `keyOfTrayPhoto`. They
-   * return when the user chooses a larger template.
+   * The photos that belong to the collage, but for which the template has no slot, with the keys of `keyOfTrayPhoto`.
+   * They get slots when the template becomes larger.
    */
   withoutSlot?: ReadonlyArray<Omit<CollageSlot, 'image'> & { key: string }>
   settings: CollageSettings
@@ -80,15 +84,15 @@ export function chooseTemplateIfEnoughPhotos(collage: Collage, templateId: strin
   const count = slotCountOf(templateId)
   if (count > collage.tray.length) return collage
   const photos = [...slots.filter((slot) => slot !== null), ...returningPhotos(collage)]
-  return {
-    ...next,
-    slots: slotsWithoutGaps(photos, count),
-    withoutSlot: photos
-      .slice(count)
-      .map(({ image, ...crop }) => ({ ...crop, key: keyOfTrayPhoto(collage, image) })),
-    selected: Math.min(selected, count - 1),
-  }
+  const changed = { ...next, slots: slotsWithoutGaps(photos, count), selected: Math.min(selected, count - 1) }
+  return withPhotosWithoutSlot(changed, photos.slice(count))
 }
+
+/** Sets the photos that get slots when the template becomes larger. */
+export const withPhotosWithoutSlot = (collage: Collage, photos: readonly CollageSlot[]): Collage => ({
+  ...collage,
+  withoutSlot: photos.map(({ image, ...crop }) => ({ ...crop, key: keyOfTrayPhoto(collage, image) })),
+})
 
 /** The photos of `withoutSlot`. Leaves out those that the user has put into another slot in the meantime. */
 function returningPhotos(collage: Collage): CollageSlot[] {
@@ -169,26 +173,29 @@ export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
 }
 
 /**
- * Adds photos to the tray and puts them into empty slots. Chooses a larger template if there are too few slots. If one
- * photo is spread over all slots, only the tray changes.
+ * Adds photos to the tray and puts them into empty slots. If there are too few slots, chooses a larger template, if there
+ * is one that has no empty slots. If one photo is spread over all slots, only the tray changes.
  */
 export function addPhotosToTrayAndSlots(collage: Collage, photos: readonly Artwork[]): Collage {
-  const tray = [...collage.tray, ...photos]
-  let next: Collage = { ...collage, tray, swapping: null }
+  const next: Collage = { ...collage, tray: [...collage.tray, ...photos], swapping: null }
   if (hasSpreadPhoto(collage)) return next
-  const toShow = next.slots.filter(Boolean).length + photos.length
-  if (toShow > next.slots.length) {
+  const placed = next.slots.filter((slot) => slot !== null)
+  const waiting = returningPhotos(next)
+  const added = photos.slice(0, MAX_COLLAGE_CELLS).map(uncroppedSlot)
+  const count = placed.length + added.length
+  if (count > next.slots.length) {
     // The other photos of the tray don't count. The tray can contain a whole collection.
-    const larger = pickDefaultTemplateId(toShow)
-    if (slotCountOf(larger) > next.slots.length)
-      next = chooseTemplateIfEnoughPhotos({ ...next, withoutSlot: [] }, larger)
+    const larger = [count, count + waiting.length]
+      .map(pickDefaultTemplateId)
+      .find((id) => slotCountOf(id) > next.slots.length)
+    if (larger) {
+      const stillFree = Math.max(0, slotCountOf(larger) - count)
+      const slots = [...placed, ...waiting.slice(0, stillFree), ...added]
+      return chooseTemplateIfEnoughPhotos({ ...next, slots }, larger)
+    }
   }
-  const waiting = [...photos]
-  const fill = (slot: CollageSlot | null) => {
-    const photo = slot ? undefined : waiting.shift()
-    return photo ? uncroppedSlot(photo) : slot
-  }
-  return { ...next, slots: next.slots.map(fill) }
+  const slots = next.slots.map((slot) => slot ?? added.shift() ?? null)
+  return withPhotosWithoutSlot({ ...next, slots }, [...waiting, ...added])
 }
 
 /** Spreads one photo over all slots, so that each slot shows the part of the photo behind it. */

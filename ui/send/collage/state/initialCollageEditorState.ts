@@ -10,8 +10,8 @@ import {
 } from '../../../../shared/collageLayouts'
 import type { TvKey } from '../../../../shared/tvKeys'
 import { createDefaultMatSettings } from '../../../../shared/frameMatting'
-import type { Collage } from './collage'
-import { slotsFilledWithPhotos } from './collageSlots'
+import { withPhotosWithoutSlot, type Collage } from './collage'
+import { slotsFilledWithPhotos, uncroppedSlot } from './collageSlots'
 import { collageImageKey } from './collagePictures'
 
 /** The router state that a screen passes to "/collage" when it opens the editor. */
@@ -73,7 +73,9 @@ export function initialCollageEditorState(
   // Until the size of the photo to spread is known, every slot shows the middle of that photo.
   const photos = toSpread ? Array.from({ length: MAX_COLLAGE_CELLS }, () => toSpread) : laidOut
   const slots = slotsFilledWithPhotos(photos, settings.templateId)
-  return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread, saved: null }
+  const collage = { tray, slots, settings, selected: 0, swapping: null }
+  const others = toSpread ? [] : laidOut.slice(slots.length, MAX_COLLAGE_CELLS)
+  return { collage: withPhotosWithoutSlot(collage, others.map(uncroppedSlot)), toSpread, saved: null }
 }
 
 /**
