@@ -182,7 +182,10 @@ function placeFollowers(axis: Axis, followers: LeftNeighbours, gaps: Gaps, place
   }
 }
 
-/** Returns the line that begins with the TV `first`. This TV must not be one of the followers. */
+/**
+ * Returns the line that begins with the TV `first`: this TV, and the followers that are placed after it. So `first` must
+ * not be a follower itself.
+ */
 function lineFrom(
   first: WallRect,
   axis: Axis,
