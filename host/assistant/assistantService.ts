@@ -69,7 +69,7 @@ export class AssistantService {
   }
 
   /** Opens Orvella's extension in Claude Desktop, which then asks the user whether to install it. */
-  async installClaudeDesktop({
+  async openClaudeDesktopExtension({
     desktop,
   }: Pick<Host, 'desktop'>): Promise<{ ok: true } | { ok: false; error: string }> {
     const file = join(desktop.paths.app, EXTENSION_FILE)

@@ -11,7 +11,7 @@ export const assistantHandlers = (
       assistant.assistantControlServer?.setEnabled(enabled)
       return assistant.getAssistantStatus(host)
     },
-    'assistant.installClaudeDesktop': () => assistant.installClaudeDesktop(host),
+    'assistant.installClaudeDesktop': () => assistant.openClaudeDesktopExtension(host),
     'assistant.respond': (_context, id, payload) => mainWindowRequests.receiveAnswer(id, payload),
   }
 }

@@ -33,7 +33,7 @@ interface AccountScenes {
 interface WallSync {
   /** Adds a wall to the account if the account lacks it. */
   sendWall(userId: string, wallId: string): Promise<void>
-  /** Called after scenes on this computer have changed. */
+  /** `WallSceneSync` calls this after a sync has changed scenes on this computer. */
   onChanged(): void
 }
 

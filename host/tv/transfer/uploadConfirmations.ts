@@ -173,8 +173,11 @@ export class UploadConfirmations {
     this.end(pending, () => pending.resolve(confirmation))
   }
 
-  /** Does nothing if the TV's error message has no upload's id, because it is then about another request. */
-  rejectRefusedUpload(artUuid: string | null, errorCode: unknown): void {
+  /**
+   * Ends the upload that an error message of the TV is about, usually as refused. If the picture has arrived nevertheless,
+   * the upload succeeds. Does nothing if the message is about another request.
+   */
+  handleErrorFromTv(artUuid: string | null, errorCode: unknown): void {
     const pending = this.pending.get(artUuid ?? '')
     if (!pending) return
     this.context.record('upload-refused', pending.upload, { errorCode: errorCode ?? null })

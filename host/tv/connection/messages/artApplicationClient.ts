@@ -92,7 +92,7 @@ export class ArtApplicationClient {
       if (!isCertainlyOurs) this.changedByOthers(answer, tv)
     } else if (DELETED_EVENTS.includes(event)) {
       if (!sentRequests.has(id)) this.changedByOthers(answer, tv)
-    } else if (event === 'error') transfers.confirmations.rejectRefusedUpload(id, answer.error_code)
+    } else if (event === 'error') transfers.confirmations.handleErrorFromTv(id, answer.error_code)
     else if (event === 'ready_to_use') {
       try {
         const connInfo = parseJsonObjectOrThrow(answer.conn_info)
