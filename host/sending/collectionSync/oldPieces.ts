@@ -137,7 +137,7 @@ export class OldPieces {
     progress.counts.deletedCount += deleted.length
     await progress.storeOrEndSync({ toClear: this.toClear })
     if (failed.length === 0) return
-    this.shownPiece.noteFailedDeletion()
+    this.shownPiece.noteFailedDeletion(failed)
     throw new Error(
       `Couldn't remove ${imageCountText(failed.length)} from ${sync.ids.tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
     )

@@ -32,9 +32,9 @@ export class ShownPiece {
     if ((await this.readId()) === this.firstId) this.claim = claim
   }
 
-  /** Call this if the pieces are still on the TV. */
-  noteFailedDeletion(): void {
-    this.claim = null
+  /** Call this if these pieces are still on the TV. */
+  noteFailedDeletion(contentIds: readonly string[]): void {
+    if (this.firstId && contentIds.includes(this.firstId)) this.claim = null
   }
 
   /** Call this when a picture has been sent. Doesn't throw, because the picture is on the TV anyway. */
