@@ -102,7 +102,7 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
   const there = bedroom!.gallery.pieces.length
   expect(await call('connect_tv', { tv_name: 'bedroom' })).toMatchObject({ connected: true })
   const { results } = await call('search_art', { query: 'sea' })
-  const [, second] = results as { image_url: string; thumbnail_url: string; title: string }[]
+  const [, second] = results as Record<'image_url' | 'thumbnail_url' | 'title' | 'artist', string>[]
 
   // The user opens another TV in the window. The picture must still go to the TV that the assistant chose.
   await ask('tvConnection.connect', (await orvella.host.settings.getSettings()).tv.selectedTVs[0])
@@ -125,7 +125,7 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
   expect([livingRoom!.gallery.pieces.length, bedroom!.gallery.pieces.length]).toEqual([before, there + 1])
   expect(await call('get_tv_status')).toMatchObject({
     tv_name: 'Bedroom',
-    current_art: { content_id: sent.content_id, title: second!.title },
+    current_art: { content_id: sent.content_id, title: second!.title, artist: second!.artist },
   })
 })
 

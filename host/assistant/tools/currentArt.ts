@@ -1,4 +1,4 @@
-import type { TvRecord } from '../../../shared/bridge/tv'
+import type { LabelledTvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { stringOrNull } from '../../../shared/jsonObject'
 import type { Chat } from '../chat'
 import type { ToolContext } from './toolContext'
@@ -13,8 +13,12 @@ export const OTHER_ART_CHOSEN =
  */
 export async function currentArtOf({ invoke }: Pick<ToolContext, 'invoke'>, chat: Chat, tv: TvRecord) {
   const art = await invoke('tvArt.getCurrentArt', tv).catch(() => null)
-  const { display_title, title } = (art ?? {}) as { display_title?: string; title?: string }
   const contentId = stringOrNull(art?.content_id)
   if (contentId) chat.rememberPieceVersion(tv, contentId, stringOrNull(art?.image_date))
-  return art && { content_id: contentId, title: display_title || title || null }
+  return art && { content_id: contentId, ...titleAndArtistOf(art) }
 }
+
+export const titleAndArtistOf = (piece: Partial<LabelledTvArtItem>) => ({
+  title: piece.display_title || piece.title || null,
+  artist: piece.display_metadata?.artist_name || null,
+})

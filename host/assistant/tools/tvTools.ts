@@ -9,7 +9,7 @@ import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { adviceToConnect } from '../assistantTv'
 import { connectTvAndReport } from './connectTvAndReport'
-import { currentArtOf, OTHER_ART_CHOSEN } from './currentArt'
+import { currentArtOf, OTHER_ART_CHOSEN, titleAndArtistOf } from './currentArt'
 import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -131,11 +131,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       return {
         tv_name: tvNameOf(on),
         total: own.length,
-        artworks: listed.map((piece) => ({
-          content_id: piece.content_id,
-          title: piece.display_title || piece.title || null,
-          artist: piece.display_metadata?.artist_name || null,
-        })),
+        artworks: listed.map((piece) => ({ content_id: piece.content_id, ...titleAndArtistOf(piece) })),
       }
     },
 
