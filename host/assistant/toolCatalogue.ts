@@ -62,6 +62,9 @@ const imageSourceProperties = {
   ),
 }
 
+const adviceWhileArtModeIsOff =
+  'While Art Mode is off (see get_tv_status), people may be watching TV, and showing art interrupts them: ask first.'
+
 type Extras = Pick<AssistantTool, 'annotations' | '_meta'>
 
 const tool = (
@@ -138,7 +141,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'send_art_to_tv',
-    "Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. get_tv_status says in which orientation the TV hangs: most of an upright image is cut off on a landscape TV, and most of a wide one on a portrait TV, so choose images that fit. Takes 10–60 seconds per image, and skips an image that is on the TV already. To undo it, pass the content_id of replaced_art to show_tv_art. If you have sent several images, take the replaced_art that you haven't sent yourself.",
+    `Puts an image on the connected TV: crops it to fill the 4K Frame screen, uploads it and, unless told otherwise, shows it. Takes art that you have found, any link to an image, a file on this computer or the image data itself, so art that you generate works too. Pass exactly one of image_url, image_path or image_data. get_tv_status says in which orientation the TV hangs: most of an upright image is cut off on a landscape TV, and most of a wide one on a portrait TV, so choose images that fit. ${adviceWhileArtModeIsOff} Takes 10–60 seconds per image, and skips an image that is on the TV already. To undo it, pass the content_id of replaced_art to show_tv_art. If you have sent several images, take the replaced_art that you haven't sent yourself.`,
     {
       ...imageSourceProperties,
       title: text('Artwork title, kept with the upload'),
@@ -153,7 +156,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'show_tv_art',
-    'Displays an artwork that is already on the TV.',
+    `Displays an artwork that is already on the TV. ${adviceWhileArtModeIsOff}`,
     { content_id: text('From list_tv_art, such as "MY_F0648"') },
     ['content_id'],
   ),
