@@ -108,6 +108,22 @@ it('a click with a trembling hand selects a TV in a zoomed window, and leaves it
   await page.setViewportSize(size)
 })
 
+it('in a window zoomed to 200 %, the TVs of a wall are large enough to drag, and the wheel still scrolls to the settings', async () => {
+  const { page } = orvella
+  const size = page.viewportSize()!
+  await page.setViewportSize({ width: 700, height: 434 })
+  await waitForPicturesAndTransitions(page)
+  const { x, y, width } = (await button('Left').boundingBox())!
+  expect(width).toBeGreaterThan(60)
+  await page.mouse.move(x + 20, y + 20)
+  const main = page.locator('.main-content')
+  await eventually(async () => {
+    await page.mouse.wheel(0, 200)
+    expect(await main.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(150)
+  })
+  await page.setViewportSize(size)
+})
+
 it('two TVs exchange their places if one is dropped onto the other', async () => {
   const { page } = orvella
   const placeOf = (index: number) => [wall().panels[index]!.x, wall().panels[index]!.y]

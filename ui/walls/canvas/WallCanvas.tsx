@@ -60,6 +60,9 @@ export function WallCanvas({
   useEffect(() => {
     const element = canvas.current!
     const turn = (event: WheelEvent) => {
+      // In a zoomed window, the screen scrolls, and the wall fills most of it. Both heights are rounded.
+      const main = element.closest('.main-content')
+      if (!event.ctrlKey && main && main.scrollHeight > main.clientHeight + 1) return
       // Prevents the browser from zooming the page or going back in the history.
       event.preventDefault()
       if (event.buttons) return
