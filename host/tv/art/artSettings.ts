@@ -79,7 +79,7 @@ export class ArtSettings {
 
   /**
    * TVs pause their slideshow when they are told to show a piece. Call this before that, and then the returned function,
-   * which starts the slideshow again. It does nothing if the slideshow was off, or if somebody has changed it since.
+   * which starts the slideshow again. It does nothing if the slideshow was off, or if it was changed meanwhile.
    */
   async prepareSlideshowRestart(): Promise<() => Promise<unknown>> {
     const settings = this.forDelayedChanges()

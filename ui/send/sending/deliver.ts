@@ -141,8 +141,8 @@ async function connectOnCard(tv: WindowTv, wantedAt: number, card: SendCard): Pr
 
 /**
  * The orientation in which a picture is made: that of the TV, even if the picture was framed for the other one, because
- * somebody may have turned the TV since. A picture that is only saved keeps the orientation for which it was framed. Null
- * for a library file that is only saved, because only the file itself shows how it was framed.
+ * the TV may have been turned since. A picture that is only saved keeps the orientation for which it was framed. Null for
+ * a library file that is only saved, because only the file itself shows how it was framed.
  */
 function orientationFor(
   { framing, image }: PictureToDeliver,
