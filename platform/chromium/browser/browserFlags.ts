@@ -37,7 +37,7 @@ const QUIET = [
   '--test-type',
   // Edge would otherwise ask some users to sign in to it first (`msForceBrowserSignIn`). On Windows, a few connections
   // could fail (`TcpPortRandomizationWin`).
-  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,TcpPortRandomizationWin,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup,msForceBrowserSignIn',
+  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,TcpPortRandomizationWin,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup,msForceBrowserSignIn',
 ]
 
 // Browsers send some requests to their makers that no flag can turn off. So Orvella blocks the servers that get them.

@@ -40,6 +40,9 @@ export function contentSecurityPolicy(origin: string, nonce: string | null, loop
   ].join('; ')
 }
 
+/** Keeps browsers in other languages from offering a translation, which would cover the top of the window. */
+const noTranslation = '<meta name="google" content="notranslate">'
+
 /**
  * Adds a title and two scripts to the page's head: the values that the page needs at the start, and the overlay that
  * draws menus and dialogs.
@@ -53,7 +56,7 @@ export function withTitleAndScripts(
   return html.replace(
     '<head>',
     () =>
-      `<head><title>${escape(title)}</title>` +
+      `<head><title>${escape(title)}</title>${noTranslation}` +
       `<script nonce="${nonce}">window.hostValues=${json}</script>` +
       `<script nonce="${nonce}" src="/overlay.js"></script>`,
   )
