@@ -12,7 +12,7 @@ it.each([
     '{"a":1,"profile":{"name":"b"}}',
     { a: 1, profile: { name: 'b' } },
   ],
-])('the browser is told not to offer to save passwords: %s', (_, before, kept: { profile?: object }) => {
+])('the browser leaves passwords alone: %s', (_, before, kept: { profile?: object }) => {
   const profile = mkdtempSync(join(tmpdir(), 'profile-'))
   const file = join(profile, 'Default', 'Preferences')
   if (before) {
@@ -23,6 +23,10 @@ it.each([
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({
     ...kept,
     credentials_enable_service: false,
-    profile: { ...kept.profile, password_manager_enabled: false },
+    profile: {
+      ...kept.profile,
+      password_manager_enabled: false,
+      password_manager_leak_detection: false,
+    },
   })
 })

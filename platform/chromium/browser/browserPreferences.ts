@@ -1,26 +1,31 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { readWithRetriesSync } from '../../busyFiles'
 
 interface Preferences {
   credentials_enable_service?: boolean
-  profile?: { password_manager_enabled?: boolean }
+  profile?: { password_manager_enabled?: boolean; password_manager_leak_detection?: boolean }
 }
 
 /**
- * Keeps the browser from asking "Save password?" after a sign-in. There is no flag for this, only these two settings in
- * the profile, which the browser reads when it starts.
+ * Keeps the browser from asking "Save password?" after a sign-in, and "Change your password?" if the password is in one
+ * of its maker's lists of stolen ones. There is no flag for this, only these settings in the profile, which the browser
+ * reads when it starts.
  */
 export function disablePasswordManager(profile: string): void {
   const file = join(profile, 'Default', 'Preferences')
   const before = readPreferences(file)
-  if (before.credentials_enable_service === false && before.profile?.password_manager_enabled === false)
-    return
   const preferences: Preferences = {
     ...before,
     credentials_enable_service: false,
-    profile: { ...before.profile, password_manager_enabled: false },
+    profile: {
+      ...before.profile,
+      password_manager_enabled: false,
+      password_manager_leak_detection: false,
+    },
   }
+  if (isDeepStrictEqual(preferences, before)) return
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
   writeFileSync(file, JSON.stringify(preferences))
 }
