@@ -27,7 +27,8 @@ export function withOriginalFormatOrSubstitute(picture: Sharp, { format, compres
   if (format === 'jpeg' || compression === 'hevc') {
     return picture.jpeg({ quality: 95, chromaSubsampling: '4:4:4', optimiseCoding: false })
   }
-  if (format === 'webp') return picture.webp({ quality: 95, effort: 0 })
+  // With less effort, WebP can't encode detailed pictures of 16 megapixels or more.
+  if (format === 'webp') return picture.webp({ quality: 95, effort: 2 })
   if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
   if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
   // Always sets a format, because sharp would otherwise choose one by the name of the file.

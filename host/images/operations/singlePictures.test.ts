@@ -99,6 +99,16 @@ describe('A source', () => {
     expect(existsSync(photo)).toBe(false)
   })
 
+  test('keeps its format, even if it is a large WebP full of details', async () => {
+    const { pictures, put } = createTestImageProcessor()
+    const size = { width: 4096, height: 4096 }
+    const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const
+    const details = sharp({ create: { ...size, channels: 3, background: '#000', noise } })
+    const photo = put('photo.webp', await details.webp({ effort: 2 }).toBuffer())
+    const piece = await pictures.cropAndDeleteSource(photo, { x: 0, y: 0, ...size })
+    expect(await sharp(piece).metadata()).toMatchObject({ format: 'webp', ...size })
+  })
+
   test('that is too large is refused at once, and its file stays', async () => {
     const { pictures, put } = createTestImageProcessor()
     const banner = put('banner.png', await plainPicture(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
