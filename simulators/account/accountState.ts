@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID, scryptSync } from 'node:crypto'
+import { randomBytes, randomInt, randomUUID, scryptSync } from 'node:crypto'
 
 /** An object with any fields, such as a record that the application sent. */
 export type JsonObject = Record<string, unknown>
@@ -160,10 +160,16 @@ export function newPerson(email: string, details: Partial<Person> = {}): Person 
 export const aiArtOf = (person: Person): AiArt =>
   (person.aiArt ??= { paintings: [], painted: { month: '', count: 0 } })
 
+/** Makes an id for a collection or one of its images. The application gets these ids as numbers. */
+export const newNumericId = (): string => String(randomInt(1e9, 1e10))
+
+/** The id in the form in which the application gets it. States of earlier runs also have ids that aren't numbers. */
+export const toSentId = (id: string): string | number => (/^\d+$/.test(id) ? Number(id) : id)
+
 export function newCollection(details: Partial<Collection> & { name: string }): Collection {
   const now = new Date().toISOString()
   return {
-    id: randomUUID(),
+    id: newNumericId(),
     emoji: null,
     description: '',
     color: null,

@@ -6,6 +6,7 @@ import { sampleCollections } from './sampleCollections'
 import {
   saltAndHashPassword,
   newCollection,
+  newNumericId,
   newPerson,
   type AccountState,
   type Painting,
@@ -106,7 +107,7 @@ function communityMembers(origin: string): Person[] {
           images: random
             .shuffled(works.filter(fits))
             .slice(0, random.integer(6, 24))
-            .map((work) => toCollectionImageRow(work, randomUUID(), origin)),
+            .map((work) => toCollectionImageRow(work, newNumericId(), origin)),
         }),
       )
     return newPerson(`${artists[index]?.slug}@members.example`, { displayName, collections })

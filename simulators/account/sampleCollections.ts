@@ -1,9 +1,8 @@
-import { randomUUID } from 'node:crypto'
 import { sourceNames, variationsForSource, originalWorksOfSource, type SourceName } from '../art/sources'
 import { worksWithVariations } from '../art/workVariations'
 import { works, type Work } from '../art/works'
 import { toCollectionImageRow } from './catalogueEntries'
-import { newCollection, type Collection, type ImageRow } from './accountState'
+import { newCollection, newNumericId, type Collection, type ImageRow } from './accountState'
 
 /**
  * The collections of somebody who has used Orvella for a while: one with all kinds of pictures, and a very large one.
@@ -22,7 +21,7 @@ const isUpright = ({ width, height }: Work) => height > width
 
 /** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
 function picturesOfAllKinds(origin: string): ImageRow[] {
-  const rowOf = (work: Work) => toCollectionImageRow(work, randomUUID(), origin)
+  const rowOf = (work: Work) => toCollectionImageRow(work, newNumericId(), origin)
   // The collection contains pictures from every source, because the application loads some sources' pictures directly
   // and others through the image proxy.
   const pick = (source: SourceName, upright: boolean) =>
@@ -45,7 +44,7 @@ function fiveHundredPictures(origin: string): ImageRow[] {
   const variations = sourceNames.flatMap((source) => variationsForSource(source, worksWithVariations, 1))
   return [...works, ...variations]
     .slice(0, 500)
-    .map((work) => toCollectionImageRow(work, randomUUID(), origin))
+    .map((work) => toCollectionImageRow(work, newNumericId(), origin))
 }
 
 /**
@@ -97,7 +96,7 @@ function collageOf(pictures: Work[], origin: string): ImageRow {
     return { source, id, image: { id, image_id: id, source, title: work.title, urls: known.urls } }
   })
   return {
-    id: randomUUID(),
+    id: newNumericId(),
     image_id: key,
     image_source: 'collage',
     variant_key: key,

@@ -3,6 +3,8 @@ import { HttpError, withRequiredSignIn, type RouteCall, type Routes } from '../r
 import { objectOrEmpty, objectsIn, textOrNumberAsString } from '../jsonFields'
 import {
   newCollection,
+  newNumericId,
+  toSentId,
   type AccountState,
   type Collection,
   type JsonObject,
@@ -14,7 +16,7 @@ import { saveUploadedPicture } from './pictures'
 export function toCollectionForOwner(owner: Person, collection: Collection, origin: string): JsonObject {
   const [first] = collection.images
   return {
-    id: collection.id,
+    id: toSentId(collection.id),
     user_id: owner.id,
     name: collection.name,
     emoji: collection.emoji,
@@ -27,7 +29,7 @@ export function toCollectionForOwner(owner: Person, collection: Collection, orig
     is_public: collection.publishedAt !== null,
     published_at: collection.publishedAt,
     moderation_status: collection.moderation,
-    source_collection_id: collection.copyOf,
+    source_collection_id: collection.copyOf && toSentId(collection.copyOf),
     community_url: collection.publishedAt ? `${origin}/community/${collection.id}` : null,
   }
 }
@@ -57,7 +59,7 @@ export function addCopyOfCollection(
   let name = from.name
   for (let turn = 2; person.collections.some((own) => own.name === name); turn++)
     name = `${from.name} ${turn}`
-  const images = from.images.map((row) => ({ ...row, id: randomUUID() }))
+  const images = from.images.map((row) => ({ ...row, id: newNumericId() }))
   const { id: copyOf, emoji, description, color } = from
   const copy = newCollection({ name, emoji, description, color, images, copyOf })
   person.collections.unshift(copy)
@@ -67,7 +69,7 @@ export function addCopyOfCollection(
 function toImageRow(image: JsonObject): ImageRow {
   if (!textOrNumberAsString(image.id)) throw new HttpError(400, 'The image has no id')
   return {
-    id: randomUUID(),
+    id: newNumericId(),
     image_id: image.id,
     image_source: image.source ?? null,
     variant_key: image.variant_key ?? '',
@@ -76,6 +78,8 @@ function toImageRow(image: JsonObject): ImageRow {
     image_metadata: objectOrEmpty(image.metadata),
   }
 }
+
+export const toSentRow = (row: ImageRow): JsonObject => ({ ...row, id: toSentId(row.id) })
 
 const identityOf = ({ image_id, image_source, variant_key }: ImageRow) =>
   [image_source, image_id, variant_key].map(String).join(' ')
@@ -120,7 +124,7 @@ function pageOfImages({ images }: Collection, { request }: RouteCall) {
   const limit = Math.min(Math.max(Number(request.query.get('limit')) || 100, 1), 100)
   const page = Math.max(Number(request.query.get('page')) || 1, 1)
   return {
-    images: images.slice((page - 1) * limit, page * limit),
+    images: images.slice((page - 1) * limit, page * limit).map(toSentRow),
     total: images.length,
     totalPages: Math.ceil(images.length / limit),
     page,
@@ -161,7 +165,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
     if (hasImage(collection, row)) throw new HttpError(409, 'This image is already in the collection')
     collection.images.unshift(row)
     collection.updatedAt = new Date().toISOString()
-    return { image: row }
+    return { image: toSentRow(row) }
   },
 
   'POST /api/user-collections/:id/images/bulk': (person, { params, body }) => {
@@ -181,7 +185,7 @@ export const collectionRoutes: Routes = withRequiredSignIn({
       }
     }
     if (added.length > 0) collection.updatedAt = new Date().toISOString()
-    return { added: added.length, duplicates, errors, details: { added_images: added } }
+    return { added: added.length, duplicates, errors, details: { added_images: added.map(toSentRow) } }
   },
 
   'DELETE /api/user-collections/:id/images/:row': (person, { params }) => {

@@ -1,6 +1,6 @@
 import { HttpError, withRequiredSignIn, type RouteCall, type Routes } from '../routing'
 import type { AccountState, Collection, JsonObject, Person } from '../accountState'
-import { addCopyOfCollection, toCollectionForOwner } from './collections'
+import { addCopyOfCollection, toCollectionForOwner, toSentRow } from './collections'
 
 interface Published {
   owner: Person
@@ -65,7 +65,7 @@ export const communityRoutes: Routes = {
     const { collection, owner } = found
     return {
       collection: toCard(found, origin),
-      images: collection.images,
+      images: collection.images.map(toSentRow),
       stats: { view_count: collection.views, save_count: collection.savedBy.length },
       viewer: {
         is_owner: owner === person,
