@@ -139,3 +139,11 @@ test.each([
     ])
   },
 )
+
+test('while the account refuses new tokens, too, Orvella doesn’t ask for more and more of them', async () => {
+  answer = { status: 401 }
+  let renewals = 0
+  client.renewToken = async () => client.setSession({ id: 'u1', email: null }, `new-${(renewals += 1)}`)
+  for (let syncs = 0; syncs < 5; syncs++) await expect(client.getTvs()).rejects.toThrow()
+  expect(renewals).toBe(1)
+})

@@ -22,6 +22,12 @@ export interface RequestOptions {
   body?: unknown
 }
 
+/**
+ * How long no new token is requested after the account has refused a new one, too. Each new token starts a sync, which
+ * the account would refuse again, so Orvella would otherwise ask many times a second, forever.
+ */
+const PAUSE_AFTER_USELESS_RENEWAL_MS = 300_000
+
 interface ListOptions {
   /** If true, an answer without a valid list throws an error. Otherwise, it counts as an empty list. */
   requireList?: boolean
@@ -52,6 +58,8 @@ export class AccountClient {
   private sessionUser: SessionUser | null = null
   private accessToken: string | null = null
   private renewal: Promise<void> | null = null
+  /** When the account has last refused a new token, in milliseconds since 1970. */
+  private uselessRenewalAt = 0
   private noteNewSession = () => {}
   /** Asks the window for a new access token. The window passes the token to the host, which calls `setSession`. */
   renewToken: () => Promise<unknown> = async () => {}
@@ -114,9 +122,11 @@ export class AccountClient {
     let answer = await ask()
     if (answer.status === 401) {
       // The account can refuse a token before it expires. In that case, gets a new token and repeats the request once.
-      if (token === this.accessToken) await this.waitForNewToken()
+      const isRenewalUseful = Date.now() - this.uselessRenewalAt > PAUSE_AFTER_USELESS_RENEWAL_MS
+      if (token === this.accessToken && isRenewalUseful) await this.waitForNewToken()
       const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token
       if (isRenewed && this.sessionUser?.id === user?.id) answer = await ask()
+      if (isRenewed && answer.status === 401) this.uselessRenewalAt = Date.now()
     }
     const { ok, status, text, json } = answer
     if (ok && isWebPage(text)) throw new AccountRefusal(ACCOUNT_OUT_OF_REACH_MESSAGE, status, false)
