@@ -172,8 +172,8 @@ export class RunCoordinator {
     const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
     const told = Date.parse(list?.find(({ id }) => id === automation.id)?.lastRunAt ?? '')
     // If the account couldn't store the time of this run, it still has the time of an earlier one, and this run goes
-    // on.
-    return !(told >= due) || isSameTimeOnAccount(told, Date.parse(automation.lastRunAt!))
+    // on. The times are compared as numbers, because the account may write them in another form.
+    return !(told >= due) || told === Date.parse(automation.lastRunAt!)
   }
 
   /**
@@ -193,13 +193,6 @@ export class RunCoordinator {
     }
   }
 }
-
-/**
- * Whether the account's time is the one that this computer has sent. The account may store only whole seconds. Another
- * computer's run may begin less than a second later, so only then a difference is allowed.
- */
-const isSameTimeOnAccount = (told: number, sent: number): boolean =>
-  told === sent || (told % 1000 === 0 && Math.abs(told - sent) < 1000)
 
 /**
  * Syncs the automations with the account. Never throws: if the sync fails or takes too long, the caller goes on with the

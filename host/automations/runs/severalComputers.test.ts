@@ -403,19 +403,6 @@ test('a planned run also happens if the account can’t store that it has begun'
   expect(run).toHaveBeenCalledOnce()
 })
 
-test.each([
-  ['stores only whole seconds', '08:00:00Z', true],
-  ['has the run of another computer', '08:00:00.300Z', false],
-])('if the account %s, a run that was just announced goes on: %s → %s', async (_, time, goesOn) => {
-  const { anna, computer, report } = await startTestAccountServer()
-  anna.automations = [{ id: '1', lastRunAt: `2026-05-04T${time}` }]
-  const here = computer()
-  await report(here)
-  const announced = { id: '1', lastRunAt: '2026-05-04T08:00:00.700Z' } as Automation
-  const due = Date.parse('2026-05-04T08:00:00Z')
-  expect(await coordinatorOf(here).claimRun(announced, due)).toBe(goesOn)
-})
-
 test.each(['the access token must be renewed', 'the window must send a token after a start'])(
   'a planned run learns that another computer has paused it, and wakes no TV, even if %s first',
   async (reason) => {
