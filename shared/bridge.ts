@@ -47,6 +47,7 @@ import type {
   ConversionProgress,
   ConversionRequest,
   ConversionStatus,
+  DeletionOptions,
   DownloadRequest,
   FolderImage,
   FolderInspection,
@@ -376,7 +377,8 @@ export const bridgeGroups = {
     appendToLocal: request<(payload: ConversionRequest) => CollectionState>(),
     removeLocalArtifact: request<(collectionId: string, ...assetIds: string[]) => CollectionState>(),
     reconcileServerArtifacts: request<(payload: ReconcileRequest) => CollectionState>(),
-    deleteDesktopState: request<(collectionId: string) => boolean>(),
+    /** Returns false if the collection is kept because of the options. */
+    deleteDesktopState: request<(collectionId: string, options?: DeletionOptions) => boolean>(),
     applyCollectionToConnectedTv: request<(payload: CollectionSyncRequest) => TvSyncStatus | CancelledSync>(),
     cancelCollectionTvSync: request<(payload: SyncTarget) => { ok: true; running: boolean }>(),
     simulateCollectionTvSync: request<(payload: SimulatedSyncRequest) => TvSyncStatus | CancelledSync>(),

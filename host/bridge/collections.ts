@@ -72,7 +72,8 @@ export const collectionsHandlers = (host: Host): Handlers => {
       )
       return promoted
     },
-    'collections.deleteDesktopState': (_context, collectionId) => library.deleteCollection(collectionId),
+    'collections.deleteDesktopState': (_context, collectionId, options) =>
+      library.deleteCollection(collectionId, options),
 
     'collections.getTvSyncStatus': (_context, collectionId, tvKey) =>
       library.getTvSyncStatus(collectionId, tvKey),

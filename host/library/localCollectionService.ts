@@ -209,8 +209,8 @@ export class LocalCollectionService {
     this.removals.removeLocalArtifact(collectionId, ...assetIds)
   matchWithAccount: Removals['matchWithAccount'] = (collectionId, request) =>
     this.removals.matchWithAccount(collectionId, request)
-  deleteCollection: Removals['deleteCollection'] = (collectionId) =>
-    this.removals.deleteCollection(collectionId)
+  deleteCollection: Removals['deleteCollection'] = (collectionId, options) =>
+    this.removals.deleteCollection(collectionId, options)
   promoteLocalOnlyCollection = (request: PromotionRequest) =>
     promoteLocalOnlyCollection(this.promotion, request)
 

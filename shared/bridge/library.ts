@@ -134,6 +134,11 @@ export interface ConversionProgress {
   sourceKind: 'remote' | 'local'
 }
 
+export interface DeletionOptions {
+  /** Keeps a collection that has photos of the user, or that gets pictures at the moment. */
+  unlessItHasOwnPhotos?: boolean
+}
+
 export interface DownloadRequest {
   imagePath: string
   sourceImage?: Artwork | null

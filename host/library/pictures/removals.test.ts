@@ -57,6 +57,20 @@ test('a guest’s collection stays when its last picture is removed', async () =
   })
 })
 
+test('a collection that another device has deleted stays if the user is adding a photo or has added one', async () => {
+  const { library, pictures: imageProcessor, photos } = await startLibrary({ saveFolder: testFolder() })
+  const deleteIfAllowed = () => library.deleteCollection(ID, { unlessItHasOwnPhotos: true })
+  const localInputs = await photos(1)
+  await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
+  const adding = library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor })
+  expect(await deleteIfAllowed()).toBe(false)
+  const { localArtifacts } = await adding
+  expect(await deleteIfAllowed()).toBe(false)
+  expect(localArtifacts.map(({ localPath }) => existsSync(localPath))).toEqual([true])
+  await library.removeLocalArtifact(ID, localArtifacts[0]!.assetId)
+  expect(await deleteIfAllowed()).toBe(true)
+})
+
 test('a deleted collection’s photos leave the disk although the manifest of another collection is damaged', async () => {
   const { library, files, saveFolder } = await withGuestCollection()
   const other = join(saveFolder, 'Collections', 'other')

@@ -1,4 +1,9 @@
-import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../../shared/bridge/library'
+import type {
+  CollectionState,
+  DeletionOptions,
+  LocalArtifact,
+  ReconcileRequest,
+} from '../../../shared/bridge/library'
 import { createDefaultCollectionState, patchForNewArtifactList } from '../records/collectionRecords'
 import { requireIdUsableAsFolderName, type CollectionStates } from '../records/collectionStates'
 import type { LibraryFolder } from '../location/libraryFolder'
@@ -49,7 +54,11 @@ export class Removals {
     })
   }
 
-  deleteCollection(collectionId: string): Promise<true> {
+  /** Deletes a collection and its files. Returns false if the collection is kept because of the options. */
+  deleteCollection(
+    collectionId: string,
+    { unlessItHasOwnPhotos = false }: DeletionOptions = {},
+  ): Promise<boolean> {
     const { record, manifests, collections, unneeded, writes } = this.context
     return record.runExclusive(async () => {
       const id = requireIdUsableAsFolderName(collectionId)
@@ -57,6 +66,8 @@ export class Removals {
       if (state.isProtected || id === collections.defaultDownloadsCollectionId) {
         throw new Error('This collection is managed by Orvella and cannot be deleted.')
       }
+      const hasOwnPhotos = state.localArtifacts.some(({ sourceKind }) => sourceKind !== 'remote')
+      if (unlessItHasOwnPhotos && (hasOwnPhotos || writes.isWriting(id))) return false
       await collections.requireLibraryIfNeededBy(state)
       // If the manifest stayed, the deleted collection would appear again.
       await manifests.removeManifest(id)
@@ -87,7 +98,7 @@ export class Removals {
       // Tells running tasks to delete the pictures that they still write into this collection. Called last, because a
       // task may have begun during the deletion.
       writes.markWritesAsOrphans(id)
-      return true as const
+      return true
     })
   }
 

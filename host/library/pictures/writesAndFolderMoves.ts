@@ -46,10 +46,13 @@ export class WritesAndFolderMoves {
 
   /** Throws while pictures are being written into this collection, or into any collection if no id is given. */
   throwIfWriting(collectionId?: string): void {
-    const writes = [...this.running]
-    if (writes.some((write) => collectionId === undefined || write.collectionId === collectionId)) {
+    if (collectionId === undefined ? this.running.size > 0 : this.isWriting(collectionId)) {
       throw codedError('PHOTOS_BEING_SAVED', PHOTOS_BEING_SAVED_MESSAGE)
     }
+  }
+
+  isWriting(collectionId: string): boolean {
+    return [...this.running].some((write) => write.collectionId === collectionId)
   }
 
   isConverting(collectionId: string): boolean {

@@ -188,20 +188,17 @@ export class CollectionLoad {
     for (const collection of collections) {
       const localArtifacts = files.get(collection.id)?.map(localArtifactToDisplayImage)
       const mayGo = canDropDeletedCollection({ ...collection, localArtifacts }, userId)
-      if (!mayGo || !(await this.deleteFilesIfAllowed(collection, userId))) kept.push(collection)
+      if (!mayGo || !(await this.deleteUnlessItHasOwnPhotos(collection))) kept.push(collection)
     }
     return kept
   }
 
-  private async deleteFilesIfAllowed(collection: UserCollection, userId: string): Promise<boolean> {
-    const { id, name } = collection
+  private async deleteUnlessItHasOwnPhotos({ id, name }: UserCollection): Promise<boolean> {
     try {
-      // Reads the files again, because a photo may have been added since the library was read.
-      const files = (await this.unlessSignedOut(readDesktopStates([id])))[id]?.localArtifacts
-      const localArtifacts = files?.map(localArtifactToDisplayImage)
-      if (!canDropDeletedCollection({ ...collection, localArtifacts }, userId)) return false
-      await this.unlessSignedOut(hostBridge.collections.deleteDesktopState(id))
-      return true
+      // The host checks the files again, because a photo may have been added since the library was read.
+      return await this.unlessSignedOut(
+        hostBridge.collections.deleteDesktopState(id, { unlessItHasOwnPhotos: true }),
+      )
     } catch (error) {
       console.error(`[UserCollections] Could not remove ${name}, deleted from the account elsewhere:`, error)
       return false

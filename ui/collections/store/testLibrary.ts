@@ -96,7 +96,10 @@ export function createTestLibrary() {
       collections.delete(sourceCollectionId)
       return summaryOf(keep({ ...state, collectionId: targetCollectionId, userId, isLocalOnly: false }))
     },
-    deleteDesktopState: (id) => collections.delete(id),
+    deleteDesktopState(id, options) {
+      const hasOwnPhotos = find(id).localArtifacts.some(({ sourceKind }) => sourceKind !== 'remote')
+      return !(options?.unlessItHasOwnPhotos && hasOwnPhotos) && collections.delete(id)
+    },
   }
   return {
     collections,
