@@ -36,8 +36,8 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 /**
  * Shows on the card that a single picture has arrived, then asks whether the TV should show it now. Doesn't wait for the
- * user's answer. Doesn't ask if the TV hasn't returned an id for the picture. `isSeen` is true if the user could see on a card that the picture has
- * arrived.
+ * user's answer. Doesn't ask if the TV hasn't returned an id for the picture. `isSeen` is true if the user could see on a
+ * card that the picture has arrived.
  */
 export async function showSentAndAskToShowOnTv(
   upload: UploadResult,
