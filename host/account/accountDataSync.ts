@@ -38,7 +38,7 @@ interface Services {
   }
   automations: {
     syncWithAccount(userId: string): Promise<Automation[]>
-    sendNowOrLater(automation: Automation, changed: readonly (keyof Automation)[]): Promise<void>
+    sendNowOrLater(automation: Automation, changed: readonly (keyof Automation)[]): Promise<unknown>
   }
   tray: { updateTrayContextMenu(): Promise<void> }
   walls: { reconcile(): Promise<unknown> }

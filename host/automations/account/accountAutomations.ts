@@ -156,20 +156,22 @@ export class AccountAutomations {
 
   /**
    * Sends changed fields of an automation to the account, for example the result of a run. The values come from this
-   * computer's record. If this fails, it doesn't throw, and the fields are sent later.
+   * computer's record. Returns the account's new record. If this fails, returns null, and the fields are sent later.
    */
   async sendNowOrLater(
     { id, storageScope, ownerUserId }: Automation,
     fields: readonly AutomationField[],
-  ): Promise<void> {
-    if (storageScope !== 'account' || !ownerUserId) return
+  ): Promise<Automation | null> {
+    if (storageScope !== 'account' || !ownerUserId) return null
     const { account, owed } = this.services
     owed.noteChanged(ownerUserId, id, fields)
-    if (userIdIfHasToken(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope)) return
+    if (userIdIfHasToken(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope))
+      return null
     try {
-      await this.queue.run(() => this.unsent.send(ownerUserId, id))
+      return await this.queue.run(() => this.unsent.send(ownerUserId, id))
     } catch (error) {
       warnOfUnsentChange(id, error)
+      return null
     }
   }
 

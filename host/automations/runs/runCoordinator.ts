@@ -166,14 +166,17 @@ export class RunCoordinator {
 
   private async announceRun(automation: Automation, due: number | null): Promise<boolean> {
     const { account, automations } = this.host
-    await inTime(this.times.accountTimeout, automations.sendNowOrLater(automation, ['lastRunAt']))
+    const sending = automations.sendNowOrLater(automation, ['lastRunAt'])
+    const answer = await inTime(this.times.accountTimeout, sending)
     if (due === null) return true
     await pause(this.times.checkDelay)
     const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
     const told = Date.parse(list?.find(({ id }) => id === automation.id)?.lastRunAt ?? '')
     // If the account couldn't store the time of this run, it still has the time of an earlier one, and this run goes
-    // on. The times are compared as numbers, because the account may write them in another form.
-    return !(told >= due) || told === Date.parse(automation.lastRunAt!)
+    // on. The times are compared as numbers, because the account may write them in another form. It may also store
+    // only whole seconds, so the time in its answer counts as well.
+    const isOurs = [automation, answer].some((one) => Date.parse(one?.lastRunAt ?? '') === told)
+    return !(told >= due) || isOurs
   }
 
   /**

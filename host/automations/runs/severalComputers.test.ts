@@ -403,6 +403,23 @@ test('a planned run also happens if the account can’t store that it has begun'
   expect(run).toHaveBeenCalledOnce()
 })
 
+test('a planned run also happens if the account stores only whole seconds', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 1 } }
+  anna.automations = [{ id: '1', action, runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }]
+  const here = computer({ clock: { now: () => clock.now() + 700, wait: clock.wait.bind(clock) } })
+  const send = here.account.updateAutomationRuntime.bind(here.account)
+  here.account.updateAutomationRuntime = (id, patch) =>
+    send(id, { ...patch, lastRunAt: patch.lastRunAt!.replace('.700Z', 'Z') })
+  const run = vi.fn(async () => {})
+  await here.scheduler.initialize(run, null, { runCoordinator: coordinatorOf(here) })
+  await report(here)
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  expect(run).toHaveBeenCalledOnce()
+})
+
 test.each(['the access token must be renewed', 'the window must send a token after a start'])(
   'a planned run learns that another computer has paused it, and wakes no TV, even if %s first',
   async (reason) => {
