@@ -45,6 +45,17 @@ const artwork = (title: string) => ({ id: title, localPath: `/${title}.jpg`, tit
 /** Ends the download of an address that contains "slow". */
 let endSlowDownload = () => {}
 
+let runningDownloads = 0
+/** Takes a second. If several downloads share the home's internet connection, each takes longer. */
+async function downloadOverSharedConnection(): Promise<string> {
+  runningDownloads += 1
+  for (let leftMs = 1000; leftMs > 0; leftMs -= 100 / runningDownloads) {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  runningDownloads -= 1
+  return '/temp/found.jpg'
+}
+
 /** Opens a wall of two TVs, with two pictures in its tray. */
 async function openTray() {
   const shown = { contentId: '1', thumbnail: 'data:,sent' }
@@ -76,7 +87,9 @@ async function openTray() {
           downloadOriginal: (url) =>
             (url.includes('slow')
               ? new Promise((resolve) => (endSlowDownload = () => resolve('/temp/late.jpg')))
-              : '/temp/found.jpg') as string,
+              : url.includes('Large')
+                ? downloadOverSharedConnection()
+                : '/temp/found.jpg') as string,
         },
         settings: { replaceWalls: (walls) => ({ walls }) as never },
         walls: {
@@ -230,6 +243,22 @@ test('of several paintings that are added together, those cropped for an upright
   const [{ assignments }] = callsTo('walls.send')[0] as [WallSendRequest]
   expect(assignments!.map(({ imagePath }) => imagePath)).toEqual(['/temp/found.jpg', '/temp/Wide.jpg'])
   await endSend('Left', 'Right')
+})
+
+test('many paintings that are added together all arrive whole, although each takes a second to download', async () => {
+  const { go, callsTo, endSend } = await openTray()
+  fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const titles = Array.from({ length: 15 }, (_, index) => `Large Upright ${index}`)
+  await go('/walls/wall', { state: { sendImages: titles.map((title) => savedPainting(title)) } })
+  await act(() => vi.advanceTimersByTimeAsync(20_000))
+  for (const title of titles) give(title, 'Left')
+  fireEvent.click(screen.getByRole('button', { name: /^Send 15 pieces/ }))
+  await waitFor(() => expect(callsTo('walls.send')).toHaveLength(1))
+  const [{ assignments }] = callsTo('walls.send')[0] as [WallSendRequest]
+  expect(new Set(assignments!.map(({ imagePath }) => imagePath))).toEqual(new Set(['/temp/found.jpg']))
+  await endSend('Left')
 })
 
 test.each([

@@ -3,6 +3,7 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../../shared/artwork'
 import { isFramedByUser } from '../../../../shared/artwork/wholePicture'
 import type { Wall, WallPanel } from '../../../../shared/bridge/settings'
+import { mapConcurrently } from '../../../../shared/mapConcurrently'
 import { SerialQueue } from '../../../../shared/serialQueue'
 import { useStore } from '../../../appStore'
 import { Observable, useObservable } from '../../../parts/observable'
@@ -14,6 +15,12 @@ import { hasOrientationOf, noArt, type StagedArt, type WallArt } from '../wallAr
 import { WallSendProgress } from '../wallSendProgress'
 import { addToTrayOrReplacePictureForAllTvs, emptyTrayAfterSend } from './trayChanges'
 import { withoutArtOfRemovedTvs } from '../queueChanges'
+
+/**
+ * How many pictures are loaded at the same time. With one, the user would wait for each museum in turn. With all, each
+ * download would be so slow that the time limit for versions for the other orientation could end all of them.
+ */
+const piecesAtOnce = 3
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {
@@ -105,21 +112,14 @@ class WallTray {
     const needsOther = (piece: StagedArt) =>
       (artworks.length === 1 && !isFramedByUser(piece.source)) ||
       !this.currentPanels().every((panel) => hasOrientationOf(piece, panel))
-    const pieces: Promise<StagedArt | null>[] = []
-    for (const [index, artwork] of artworks.entries()) {
+    const pieces = await mapConcurrently(piecesAtOnce, [...artworks.entries()], async ([index, artwork]) => {
       const staged = await createStagedArt(artwork)
-      // The other versions are loaded at the same time. Otherwise, the user would wait for each museum in turn.
-      const piece = Promise.resolve(
-        staged && needsOther(staged) ? withVersionForOtherOrientation(staged, artwork) : staged,
-      )
-      pieces.push(piece)
-      void piece.then(() =>
-        preparing.set(
-          preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)),
-        ),
-      )
-    }
-    return (await Promise.all(pieces)).filter((piece) => piece !== null)
+      const piece =
+        staged && needsOther(staged) ? await withVersionForOtherOrientation(staged, artwork) : staged
+      preparing.set(preparing.get().map((one) => (one.key === keys[index] ? { ...one, isDone: true } : one)))
+      return piece
+    })
+    return pieces.filter((piece) => piece !== null)
   }
 
   readonly clearAfterSend = (sent: WallArt): void => this.change((art) => emptyTrayAfterSend(art, sent))
