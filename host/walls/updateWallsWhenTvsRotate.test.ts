@@ -57,3 +57,23 @@ test('a computer that was off while a TV was turned keeps what another computer 
   const expected = [{ name: 'Gallery', panels: [{ orientation: 'portrait' }, neighbour] }]
   expect([anna.walls, there.settings.current().walls]).toMatchObject([expected, expected])
 })
+
+test('a new computer corrects a TV that is upright, but keeps one that the user has set to portrait on another computer', async () => {
+  const { anna, computer, report } = await startTestAccountServer()
+  const panel = { tvKey: 'chosen', sizeInches: 55, orientation: 'portrait', x: 0, y: 0 } as const
+  const panels = [panel, { ...panel, tvKey: 'guessed', orientation: 'landscape', x: 200 }] as const
+  anna.walls = [{ id: 'hall', name: 'Hall', gapCm: 5, bezel: 'gray', panels }]
+  const tvs = panels.map(({ tvKey }, index) => ({ ip: `192.168.77.2${index}`, deviceKey: tvKey }))
+  anna.tvList = { tvs, primaryDeviceKey: null, autoReconnectEnabled: false }
+  const there = computer()
+  updateWallsWhenTvsRotate({ ...there, wallSync: there.walls })
+  await report(there)
+
+  const [chosen, guessed] = tvs
+  await there.changeTvs([
+    { ...chosen, orientation: 'landscape' },
+    { ...guessed, orientation: 'portrait' },
+  ])
+  await eventually(() => expect(anna.walls[0]).toHaveProperty('panels.1.orientation', 'portrait'))
+  expect(anna.walls[0]).toHaveProperty('panels.0.orientation', 'portrait')
+})

@@ -15,8 +15,8 @@ interface Context {
 
 /**
  * From now on, each TV whose saved orientation changes is also rotated in the plan of its wall. Its neighbours stay in
- * their places, because a TV that turns hangs on a mount that rotates. But if its orientation was unknown, the plan was
- * wrong, so the neighbours keep their distance instead.
+ * their places, because a TV that turns hangs on a mount that rotates. But if its orientation was unknown and the plan
+ * was wrong, the neighbours keep their distance instead.
  */
 export function updateWallsWhenTvsRotate(context: Context): void {
   const { settings } = context
@@ -63,7 +63,11 @@ function withTvsRotated(wall: Wall, tvs: readonly SavedTv[], wereUnknown: readon
   for (const { tvKey, orientation } of wall.panels) {
     const tv = tvs.find(({ deviceKey }) => deviceKey === tvKey)
     if (!tv?.orientation || tv.orientation === orientation) continue
-    const moveNeighboursOnlyIfOverlapping = !wereUnknown.some(({ deviceKey }) => deviceKey === tvKey)
+    const wasUnknown = wereUnknown.some(({ deviceKey }) => deviceKey === tvKey)
+    // Some upright TVs report landscape, so their users choose portrait. The account stores this choice only in the
+    // wall, so a new computer must not undo it there.
+    if (wasUnknown && orientation === 'portrait') continue
+    const moveNeighboursOnlyIfOverlapping = !wasUnknown
     panels = resizePanel(panels, tvKey, { orientation: tv.orientation }, { moveNeighboursOnlyIfOverlapping })
   }
   return { ...wall, panels }
