@@ -149,7 +149,8 @@ test('"Cancel" ends a batch after the current picture, and the card counts the p
   const host = installHost({
     image: {
       upload() {
-        if (++uploads === 2) fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+        // The button must show this word. With only an X, it would look as if it hid the card.
+        if (++uploads === 2) fireEvent.click(screen.getByText('Cancel'))
         return { success: true, skippedDuplicate: false } as never
       },
     },

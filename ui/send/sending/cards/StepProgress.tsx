@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { Check, Image, Monitor, X } from 'lucide-react'
 import type { Orientation } from '../../../../shared/bridge/pictures'
+import { Button } from '../../../parts/Button'
 import { joinClassNames } from '../../../parts/joinClassNames'
-import { IconButton } from '../../../parts/IconButton'
 import { Picture } from '../../../parts/Picture'
 import { stepProgressTexts, type StepProgressState } from './stepProgressTexts'
 import styles from './StepProgress.module.css'
@@ -59,11 +59,13 @@ export function StepProgress({
               {state === 'working' && <div className={joinClassNames(styles.sweep, count && styles.wide)} />}
             </div>
             {count && <span className={styles.count}>{count}</span>}
+            {onCancel && (
+              <Button small onClick={onCancel}>
+                Cancel
+              </Button>
+            )}
           </div>
         )
-      )}
-      {onCancel && (
-        <IconButton small label="Cancel" icon={<X />} className={styles.cancel} onClick={onCancel} />
       )}
     </div>
   )
