@@ -246,13 +246,14 @@ describe('With simulated TVs', () => {
   )
 
   test.each(['frame-2022', 'frame-2024'] as const)(
-    'the message that nobody has chosen Allow on a %s in time disappears when the TV is connected',
+    'the message that nobody has chosen Allow on a %s in time disappears when the TV asks again',
     async (kind) => {
       const { tvs } = await start([{ kind, person: 'ask', promptMs: 30 }])
       const [tv] = tvs
       pool.setSavedTvs([target('a', 21)])
       await until(() => pool.shownPrompt?.phase === 'authorization_timed_out')
       tv!.behaviour.promptMs = 30_000
+      await until(() => pool.shownPrompt?.waiting === true && tv!.pairing.promptingClient !== null)
       tv!.allowCurrentOrNextClient()
       await allAuthorized()
       expect(pool.shownPrompt).toBeNull()

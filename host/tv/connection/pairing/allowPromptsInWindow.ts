@@ -23,12 +23,13 @@ export class AllowPromptsInWindow {
 
   /**
    * Shows a TV's prompt if `mustShow` is true, or if the window has already shown a prompt about the same Allow
-   * question. Otherwise, a question is only stored for `showQuestionEvenIfClosed`, and an error message is dropped.
+   * question. A new question also replaces an error message that the window still shows about this TV. Otherwise, a
+   * question is only stored for `showQuestionEvenIfClosed`, and an error message is dropped.
    */
   showOrRememberIfQuestion(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.questions.set(tvKey, prompt)
     else this.questions.delete(tvKey)
-    if (mustShow) this.open(tvKey)
+    if (mustShow || (prompt.waiting && this.errors.has(tvKey))) this.open(tvKey)
     if (this.told.has(tvKey)) {
       this.errors.delete(tvKey)
       if (!prompt.waiting) this.errors.set(tvKey, prompt)
