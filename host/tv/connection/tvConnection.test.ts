@@ -136,17 +136,21 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   expect(tv.pairing.tokens.size).toBe(3)
 })
 
-test('while a paired TV is still starting its art application, nobody is told to choose Allow on it', async () => {
-  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
-  await main.pair(first)
-  main.connection.disconnectForGood()
-  main.events.length = 0
-  tv.planAnswer('art channel', { silent: true })
-  await expect(main.connection.connect(first)).rejects.toThrow('The TV is not ready')
-  await main.connection.connect(first)
-  expect(main.states()).not.toContain('awaiting_authorization')
-  expect(main.prompts()).toEqual([])
-})
+test.each(['frame-2021', 'frame-2024'] as const)(
+  'while a paired %s is still starting its art application, nobody is told to choose Allow on it',
+  async (kind) => {
+    const { link, tv, main } = await start([{ kind, person: 'allows' }])
+    await main.pair(first)
+    link.services.waker.getMac = () => 'a4:30:7a:0b:1c:2d'
+    main.connection.disconnectForGood()
+    main.events.length = 0
+    tv.planAnswer('art channel', { silent: true })
+    await expect(main.connection.connect(first)).rejects.toThrow('The TV is not ready')
+    await main.connection.connect(first)
+    expect(main.states()).not.toContain('awaiting_authorization')
+    expect(main.prompts()).toEqual([])
+  },
+)
 
 test('an older TV that asks its viewer without telling Orvella gets the time for it', async () => {
   const { tv, main } = await start([{ kind: 'frame-2021', person: 'allows' }], { probe: 200 })

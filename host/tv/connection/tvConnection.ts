@@ -283,11 +283,18 @@ export class TvConnection {
    */
   private longestSilence(): number {
     const { probe, question, staleToken } = this.services.limits
+    return this.mayBeAsking()
+      ? question
+      : Math.min(staleToken + probe, probe * 2 ** (this.silentChannels + 1))
+  }
+
+  /**
+   * Whether the TV may be asking its viewer although it hasn't told Orvella. Only older TVs do that, and only until they
+   * have let Orvella in. Since then, Orvella has their MAC address.
+   */
+  private mayBeAsking(): boolean {
     const tv = this.currentTv!
-    // Orvella gets the MAC address of a TV that has let it in. Any other older TV may be asking its viewer now, without
-    // having told Orvella.
-    const mayBeAsking = !tv._is2024OrNewer && !this.services.waker.getMac(tv)
-    return mayBeAsking ? question : Math.min(staleToken + probe, probe * 2 ** (this.silentChannels + 1))
+    return this.state === 'waiting' && !tv._is2024OrNewer && !this.services.waker.getMac(tv)
   }
 
   private endSilentChannel(): void {
@@ -297,7 +304,7 @@ export class TvConnection {
 
   private updatePrompt(): void {
     const before = this.prompt
-    this.prompt = authorizationPromptFor(this.state, this.failure, this.currentTv)
+    this.prompt = authorizationPromptFor(this.state, this.failure, this.currentTv, this.mayBeAsking())
     if (this.prompt?.phase === before?.phase) return
     this.emit('authorization-prompt', this.prompt ?? messageThatClosesPrompt(this.currentTv))
   }

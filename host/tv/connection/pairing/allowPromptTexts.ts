@@ -43,14 +43,16 @@ const ALLOW_IN_TV_SETTINGS =
 
 /**
  * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the
- * reason for the state "off". Null if there is nothing to tell.
+ * reason for the state "off". `mayBeAsking` is true if the TV may ask although it hasn't told Orvella. Null if there is
+ * nothing to tell.
  */
 export function authorizationPromptFor(
   state: ConnectionState,
   failure: Error | null,
   tv: TvRecord | null,
+  mayBeAsking = false,
 ): TvAuthorizationPrompt | null {
-  const phase = phaseFor(state, failure, tv)
+  const phase = mayBeAsking ? 'connection_waiting_for_approval' : phaseFor(state, failure, tv)
   if (!phase) return null
   const about = describeTv(tv)
   const { title, message, detail } = TEXTS[phase]
@@ -67,11 +69,8 @@ export function authorizationPromptFor(
 }
 
 function phaseFor(state: ConnectionState, failure: Error | null, tv: TvRecord | null) {
-  const isNewer = tv?._is2024OrNewer === true
-  if (state === 'asking' && isNewer) return 'token_waiting_for_approval'
-  // The prompt is also needed in the state "waiting", because some older TVs ask without telling Orvella. Newer TVs
-  // have asked before that state.
-  if (state === 'asking' || (state === 'waiting' && !isNewer)) return 'connection_waiting_for_approval'
+  if (state === 'asking')
+    return tv?._is2024OrNewer ? 'token_waiting_for_approval' : 'connection_waiting_for_approval'
   if (state !== 'off' || !(failure instanceof NotAllowedError)) return null
   const phases = {
     denied: 'authorization_rejected',
