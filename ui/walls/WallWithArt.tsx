@@ -110,7 +110,9 @@ export function WallWithArt(props: WallWithArtProps) {
             {panels.map((panel) => {
               const { tvKey } = panel
               const chosen = pieceOn(panel)
-              const piece = chosen && versionForTv(chosen, panel)
+              const box = boxes.find((box) => box.tvKey === tvKey)
+              // If a picture spans the wall, all TVs show parts of the same file.
+              const piece = chosen && (box ? chosen : versionForTv(chosen, panel))
               const isCropTarget = tvKey === cropTarget
               return (
                 <TvWithArt
@@ -123,7 +125,7 @@ export function WallWithArt(props: WallWithArtProps) {
                   queue={isEach ? art.queues.get(tvKey) : undefined}
                   piece={piece}
                   framing={isEach && piece ? framingOf(art, tvKey, piece.id) : null}
-                  box={boxes.find((box) => box.tvKey === tvKey)}
+                  box={box}
                   isPreview={isEach && !isCropTarget && !payload && hovered?.tvKey === tvKey}
                   isCropTarget={isCropTarget}
                   isFaded={cropTarget !== null && !isCropTarget && !payload}

@@ -262,15 +262,19 @@ test('many paintings that are added together all arrive whole, although each tak
 })
 
 test.each([
-  { crop: 'the automatic crop', yPct: 0.125, part: 'whole', sent: '/temp/found.jpg' },
-  { crop: "the user's crop", yPct: 0, part: 'as it is', sent: '/temp/Hills.jpg' },
-])('a painting that was saved with $crop for a TV spans the wall $part', async ({ yPct, sent }) => {
+  { crop: 'the automatic crop', title: 'Hills', yPct: 0.125, part: 'whole', sent: '/temp/found.jpg' },
+  { crop: "the user's crop", title: 'Hills', yPct: 0, part: 'as it is', sent: '/temp/Hills.jpg' },
+  { crop: "the user's upright crop", title: 'Upright', yPct: 0, part: 'as it is', sent: '/temp/Upright.jpg' },
+])('a painting that was saved with $crop for a TV spans the wall $part', async ({ title, yPct, sent }) => {
   const { go, callsTo, endSend } = await openTray()
   fireEvent.click(screen.getByRole('button', { name: 'Clear all art' }))
   const cropSelection = { xPct: 0, yPct, widthPct: 1, heightPct: 0.75 }
-  const saved = savedPainting('Hills', buildArtworkRecipe({ orientationMode: 'landscape', cropSelection }))
+  const saved = savedPainting(title, buildArtworkRecipe({ orientationMode: 'landscape', cropSelection }))
   await go('/walls/wall', { state: { sendImages: [saved] } })
-  fireEvent.click(await screen.findByRole('button', { name: 'Send to Wall' }))
+  const send = await screen.findByRole('button', { name: 'Send to Wall' })
+  const previews = [...screen.getByRole('button', { name: 'Left' }).querySelectorAll('img')]
+  expect(previews.map(({ src }) => decodeURIComponent(src).includes(sent))).toEqual([true, true])
+  fireEvent.click(send)
   await waitFor(() => expect(callsTo('walls.send')).toHaveLength(1))
   expect(callsTo('walls.send')[0]).toMatchObject([{ mode: 'split', imagePath: sent }])
   await endSend('Left', 'Right')
