@@ -45,7 +45,8 @@ export class DuplicateFinder {
   ): Promise<LedgerEntry | null> {
     const entry = await this.uploadLedger.getEntry(tv, hash)
     if (!entry?.contentId) return null
-    if (await readListWith(entry, readSize, connection)) return entry
+    const artList = await readListWith(entry, readSize, connection)
+    if (artList) return withListedVersion(entry, artList)
     await this.uploadLedger.removeEntry(tv, hash)
     return null
   }
@@ -77,7 +78,7 @@ export class DuplicateFinder {
       // The account's record may be outdated: the TV may have deleted the piece and given its id to another one. If so,
       // `removeMissing` notices it, and `wasReplaced` then returns true.
       await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), pieceVersionsById(artList))
-      if (!this.sentArt.wasReplaced(tv, contentId, sentAt)) return entry
+      if (!this.sentArt.wasReplaced(tv, contentId, sentAt)) return withListedVersion(entry, artList)
     }
     return null
   }
@@ -103,6 +104,15 @@ async function readListWith(
     if (item && !isOtherPiece(item, entry) && !hasOtherOrientation(item, await readSize())) return artList
   }
   return null
+}
+
+/**
+ * Adds the piece's date in the TV's list, if the entry has none. The account stores no dates, and without one, a scene
+ * would show any later piece with the same id.
+ */
+function withListedVersion(entry: LedgerEntry, artList: readonly TvArtItem[]): LedgerEntry {
+  const version = entry.version || pieceVersionsById(artList)[entry.contentId!]
+  return { ...entry, ...(version && { version }) }
 }
 
 /**

@@ -6,6 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
+import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
 import { startAccountServer } from '../../simulators/account/accountServer'
 import { startSession } from '../../simulators/account/sessions'
@@ -206,17 +207,20 @@ test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
   },
 )
 
-test('a phone’s photo with the id of a deleted piece doesn’t get the deleted piece’s title or mark from the account', async () => {
+async function openSignedIn() {
   const server = await startAccountServer({
     people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],
   })
   onTestFinished(() => server.close())
-  const { tv, host, send, listed, isHeld } = await openWindow({}, { accountServer: server.origin })
+  const window = await openWindow({}, { accountServer: server.origin })
   const anna = server.person('anna@example.com')
-  host.account.setSession(
-    { id: anna.id, email: anna.email },
-    startSession(server.state, anna, 60).access_token,
-  )
+  const { access_token } = startSession(server.state, anna, 60)
+  window.host.account.setSession({ id: anna.id, email: anna.email }, access_token)
+  return { ...window, server, anna }
+}
+
+test('a phone’s photo with the id of a deleted piece doesn’t get the deleted piece’s title or mark from the account', async () => {
+  const { tv, host, send, listed, isHeld, server, anna } = await openSignedIn()
   const picture = newPhoto()
   const { content_id: id } = await send(picture, hills)
   expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Hills', true])
@@ -239,6 +243,28 @@ test('a phone’s photo with the id of a deleted piece doesn’t get the deleted
 
   expect(await send(picture, hills)).toMatchObject({ skippedDuplicate: false })
   expect(await isHeld(hills)).toBe(true)
+})
+
+test('a scene shows its own art, not a phone’s photo that has the id of the deleted art', async () => {
+  const { tv, host, ask, send, anna } = await openSignedIn()
+  host.sentArt.setListener(host.sentArtCloudSync)
+  const { content_id: id } = await send(newPhoto(), hills)
+  await eventually(() => expect(anna.tvArt[tv.id]).toHaveLength(1))
+
+  // The scene has the same artwork in another file, so only the account knows that the TV has it.
+  const localPath = join(testFolder(), 'hills.jpg')
+  writeFileSync(localPath, newPhoto())
+  const source = { kind: 'local', localPath, recipe: null, title: 'Hills', artwork: hills }
+  const items = [{ tvKey: tv.id, tvName: null, source }]
+  const scene = (await ask('scenes.save', { name: 'Evening', items })) as Scene
+  const show = () => ask('scenes.show', scene.id)
+  expect(await show()).toMatchObject([{ success: true }])
+  expect(tv.gallery.current).toBe(id)
+
+  tv.deletePiece(id!)
+  expect(await tv.receivePictureFromPhone(newPhoto())).toMatchObject({ contentId: id })
+  expect(await show()).toMatchObject([{ success: true, reuploaded: true }])
+  expect(tv.gallery.current).not.toBe(id)
 })
 
 test('deleting pieces from an outdated list doesn’t delete a phone’s photo that has one of their ids now', async () => {
