@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { addTvsAndSignIn } from './userSteps'
+import { addTvsAndSignIn, waitForPicturesAndTransitions } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -53,6 +53,23 @@ it('a museum that does not answer does not delay the other results, and a result
   await press('Upload to TV')
   await says('Sent to')
   expect(hallway!.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
+  await press('Not now')
+})
+
+it('in a narrow window, a message leaves the buttons of the card below it visible', async () => {
+  const { page, host } = orvella
+  await act(1, /^Send to/)
+  await press(/^Hallway/)
+  await press('Upload to TV')
+  await says('Sent to')
+  await page.setViewportSize({ width: 640, height: 650 })
+  host.userMessages.tell('The TV in the hallway has restarted three times today.')
+  await says('The TV in the hallway')
+  await waitForPicturesAndTransitions(page)
+  const message = (await page.getByText('The TV in the hallway').boundingBox())!
+  const button = (await page.getByRole('button', { name: 'Not now' }).boundingBox())!
+  expect(message.y + message.height).toBeLessThan(button.y)
+  await page.setViewportSize({ width: 1280, height: 720 })
   await press('Not now')
 })
 
