@@ -71,6 +71,22 @@ it('after photos were uploaded and combined by keyboard, the keyboard goes on in
   await button('Cancel').click()
 })
 
+it('in a narrow window, the buttons above a collage show their whole texts', async () => {
+  const { page } = orvella
+  await dropFiles(page, await Promise.all([40, 90].map(photo)))
+  await button(/^Collage/).click()
+  await slot(2).waitFor()
+  await page.setViewportSize({ width: 520, height: 650 })
+  const cutTexts = await page
+    .locator('main header button span')
+    .evaluateAll((texts) =>
+      texts.filter((text) => text.scrollWidth > text.clientWidth).map((text) => text.textContent),
+    )
+  expect(cutTexts).toEqual([])
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await button('Cancel').click()
+})
+
 it('the TV shows the same parts of the photos as the editor did', async () => {
   const { page, home } = orvella
   const fromPhone = join(pictures, 'phone.heic')
