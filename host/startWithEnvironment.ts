@@ -77,14 +77,14 @@ export async function startWithEnvironment(
 function updaterOf(desktop: ChromiumDesktop, configuration: Configuration): FeedUpdater | undefined {
   const { updateFeed: feed, updateKey: publicKey } = configuration
   if (!feed || !publicKey) return undefined
-  const { app, executable } = desktop.paths
+  const { app } = desktop.paths
   const folder = dirname(app)
   return new FeedUpdater({
     desktop,
     feed,
     publicKey,
     folder,
-    command: [relative(folder, executable), relative(folder, join(app, 'orvella.js'))],
+    command: [relative(folder, process.execPath), relative(folder, join(app, 'orvella.js'))],
     swapProgram: join(app, 'swapCopies.js'),
   })
 }

@@ -25,7 +25,7 @@ export interface DesktopPaths {
   readonly pictures: string
   /** The folder with the application's own files, such as the built page and the icons. */
   readonly app: string
-  /** The path of the running program. */
+  /** The path of the running program, in a form that stays valid after an upgrade. */
   readonly executable: string
 }
 

@@ -21,6 +21,7 @@ import type {
   WindowOptions,
 } from '../desktop'
 import { EventListeners } from '../events'
+import { stableNodePath } from '../nodeProgram'
 import { isNewerVersion } from '../updater/feed'
 import { findBrowser, findBrowserOrThrow } from './browser/findBrowser'
 import { OutsideLinks } from './browser/outsideLinks'
@@ -406,7 +407,7 @@ function pathsFor({ userData, app, home = homedir(), downloads }: ChromiumOption
     documents: join(home, 'Documents'),
     pictures: join(home, 'Pictures'),
     app,
-    executable: process.execPath,
+    executable: stableNodePath,
   }
 }
 

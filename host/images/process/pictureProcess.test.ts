@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { buildAll } from '../../../script/build.mjs'
 import { eventually } from '../../../script/eventually'
 import { testFolder } from '../../storage/testFolder'
@@ -119,6 +119,13 @@ test('without work, the process ends', async () => {
 test('an update that replaces the program’s file changes nothing until Orvella starts again', async () => {
   const { look, file } = setUp()
   writeFileSync(file, 'throw new Error("a newer version")')
+  expect(await look('photo')).toBeGreaterThan(0)
+})
+
+test('pictures can still be worked on after an upgrade has deleted the running Node.js', async () => {
+  const { look, file } = setUp()
+  const program = vi.spyOn(process, 'execPath', 'get').mockReturnValue(`${file}-deleted`)
+  onTestFinished(() => program.mockRestore())
   expect(await look('photo')).toBeGreaterThan(0)
 })
 

@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import { existingNodePath } from '../../../platform/nodeProgram'
 import { messageOf } from '../../../shared/messageOf'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { isBackgroundWork } from './backgroundWork'
@@ -184,7 +185,7 @@ class Connection {
     code: string,
     private readonly options: Required<Options>,
   ) {
-    this.child = spawn(process.execPath, ['-e', startProgram, options.program], {
+    this.child = spawn(existingNodePath(), ['-e', startProgram, options.program], {
       serialization: 'advanced',
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
       // On Windows, the process would otherwise open a console window.

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PlatformName } from '../../desktop'
+import { existingNodePath } from '../../nodeProgram'
 import type { Folder } from './overlay/messages'
 
 const PATIENCE_MS = 1000
@@ -53,7 +54,7 @@ export async function findMountedDrives(
  */
 export function findReachablePaths(paths: readonly string[], patienceMs = PATIENCE_MS): Promise<string[]> {
   return new Promise((resolve) => {
-    const child = spawn(process.execPath, ['-e', ASK, ...paths], {
+    const child = spawn(existingNodePath(), ['-e', ASK, ...paths], {
       // Gives each path its own thread, so that a slow drive doesn't delay the others.
       env: { ...process.env, UV_THREADPOOL_SIZE: String(paths.length) },
       stdio: ['ignore', 'pipe', 'ignore'],

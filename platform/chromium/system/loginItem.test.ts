@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { eventually } from '../../../script/eventually'
-import { LoginItem, stableProgramPath } from './loginItem'
+import { LoginItem } from './loginItem'
 
 it.runIf(process.platform !== 'win32').each([
   [undefined, '.config'],
@@ -52,22 +52,6 @@ it('updatePaths doesn’t create a login item', () => {
   const item = new LoginItem('linux', newHome(), ['/new/orvella'])
   item.updatePaths()
   expect(item.isOn).toBe(false)
-})
-
-it('stableProgramPath prefers a path on the PATH, if it leads to the running program', () => {
-  const home = newHome()
-  const [old, real, bin, ofThisShell] = ['old', 'node-24.1.0', 'bin', 'fnm_multishells'].map((name) =>
-    join(home, name),
-  ) as [string, string, string, string]
-  for (const folder of [old, real]) {
-    mkdirSync(folder)
-    writeFileSync(join(folder, 'node'), '')
-  }
-  for (const folder of [bin, ofThisShell]) symlinkSync(real, folder, 'junction')
-  const named = (...folders: string[]) =>
-    stableProgramPath(join(real, 'node'), { PATH: folders.join(delimiter) })
-  expect(named(old, ofThisShell, bin)).toBe(join(bin, 'node'))
-  expect(named(old, ofThisShell)).toBe(join(real, 'node'))
 })
 
 it('on Windows, a login item starts Orvella as a process that doesn’t need the console window', async () => {

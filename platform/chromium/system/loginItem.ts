@@ -1,9 +1,9 @@
-import { mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, isAbsolute, join } from 'node:path'
+import { dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../../desktop'
+import { stableNodePath } from '../../nodeProgram'
 import { desktopEntryFor } from './desktopEntry'
-import { foldersOnPath } from './programsOnPath'
 import { windowsStartFile } from './windowsStartFile.mjs'
 
 /** Orvella gets this argument when the system starts it at login. */
@@ -16,7 +16,7 @@ export const wasOpenedAtLogin = (argv = process.argv) => argv.includes(LOGIN_FLA
  * start: the address of a sign-in, and `--fresh`, which deletes the simulated home.
  */
 export const commandOfThisCopy = (): string[] =>
-  [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
+  [stableNodePath, ...process.argv.slice(1)].filter(
     (part) => ![LOGIN_FLAG, '--fresh'].includes(part) && !part.includes('://'),
   )
 
@@ -95,28 +95,6 @@ export class LoginItem {
 
 /** Linux desktops add one of these lines to the file when the user switches the login item off in their settings. */
 const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m
-
-/**
- * Returns a path of a program that stays valid after an upgrade. The program's real folder often has the version in its
- * name, so this looks for the same program on the PATH. If it isn't there, the given path is returned. Folders of fnm,
- * a version manager for Node.js, are left out: they are deleted when their shell ends.
- */
-export function stableProgramPath(program: string, env = process.env): string {
-  const real = realpathSync(program)
-  const isSame = (path: string) => {
-    try {
-      return realpathSync(path) === real
-    } catch {
-      return false
-    }
-  }
-  return (
-    foldersOnPath(env)
-      .filter((folder) => isAbsolute(folder) && !folder.includes('fnm_multishells'))
-      .map((folder) => join(folder, basename(program)))
-      .find(isSame) ?? program
-  )
-}
 
 function startFile(platform: PlatformName, command: string[]): string {
   if (platform === 'win32') {
