@@ -184,6 +184,17 @@ it('after a photo was removed by keyboard, the focus is on its neighbour, and no
   await press('Close')
 })
 
+it('in a narrow window, the button for the TV of imported photos is not squeezed', async () => {
+  const { page } = orvella
+  await drop([await photo('cove.jpg', 4010, 2160)])
+  const tv = dialog().getByRole('button', { name: /^Salon/ })
+  const { height } = (await tv.boundingBox())!
+  await page.setViewportSize({ width: 480, height: 650 })
+  expect(await tv.boundingBox()).toMatchObject({ height })
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await page.keyboard.press('Escape')
+})
+
 it('two fingers on a touch screen zoom a photo, and the part between them stays there', async () => {
   const { page } = orvella
   await drop([await photo('beach.jpg', 3000, 2000)])
