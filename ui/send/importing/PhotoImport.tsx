@@ -56,8 +56,9 @@ export function PhotoImport() {
     // the TV has connected.
     setStaged((open) => {
       if (!open) return { files: added, preferredCollectionId, at }
-      const known = new Set(open.files.map(({ path }) => path))
-      const files = [...open.files, ...added.filter(({ path }) => !known.has(path))]
+      // A photo that is chosen again keeps its place, but is read again.
+      const byPath = new Map([...open.files, ...added].map((file) => [file.path, file]))
+      const files = [...byPath.values()]
       return { ...open, files, waitsForSignIn: false }
     })
   }

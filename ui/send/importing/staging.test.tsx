@@ -372,12 +372,28 @@ test('photos that are dropped during an import join it, and it can’t be sent w
   await waitFor(() => expect(canSend()).toBe(true))
 
   let answer = () => {}
-  beforeMeasuring = () => new Promise<void>((goOn) => (answer = goOn))
+  const answered = new Promise<void>((goOn) => (answer = goOn))
+  beforeMeasuring = () => answered
   await drop(sea!, scan!)
   await screen.findByText('2 photos')
   expect(canSend()).toBe(false)
   answer()
   await waitFor(() => expect(canSend()).toBe(true))
+})
+
+test('a photo of an open import that was edited and is dropped again is read again', async () => {
+  show(<PhotoImport />)
+  const path = '/edited.jpg'
+  const drop = async (width: number, height: number) => {
+    sizes[path] = { width, height }
+    const files = [toStagedFile(path)]
+    await act(async () => appStore.getActions().userCollections.requestPhotoImport({ files }))
+  }
+  await drop(900, 600)
+  await screen.findByText('Too small · 900×600')
+  await drop(600, 900)
+  await screen.findByText('Too small · 600×900')
+  delete sizes[path]
 })
 
 test('a photo that is chosen again is loaded again, because it may have been edited', async () => {

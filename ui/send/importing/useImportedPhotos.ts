@@ -19,6 +19,12 @@ const previewEdgePx = 640
 const photosAtOnce = 4
 
 /**
+ * What is known about each photo. A photo that the user chooses again gets a new `StagedFile`, so it is read again,
+ * because it may have been edited in another program.
+ */
+type ByFile<T> = ReadonlyMap<StagedFile, T>
+
+/**
  * Finds out for each photo of an import whether it can be used and how it will be framed. Also stores the user's
  * adjustments.
  */
@@ -39,8 +45,10 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
   const photos = useMemo(
     () =>
       files.map((file) => {
+        const preview = previews.get(file)
+        const crop = coverCrops.get(file)
         // The size is null if the file is damaged, which only turns out when its preview is made.
-        const size = previews[file.path] === null ? null : sizes[file.path]
+        const size = preview === null ? null : sizes.get(file)
         const review = size === undefined ? undefined : reviewPhotoSize(size, orientationMode)
         const { width, height } = review ?? {}
         const isIncludedAnyway = included[file.path] ?? false
@@ -50,14 +58,19 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
           isIncludedAnyway,
           isSkipped: isSkipped(review, isIncludedAnyway),
           isEdited: file.path in edits,
-          preview: previews[file.path] ?? null,
+          preview: preview ?? null,
           /**
            * How the photo will be framed. Null until its size and the user's mat are known, and if it can't be read.
            */
           adjustment:
             matSettings && width && height
               ? adaptAdjustmentToOrientation(
-                  stagedAdjustment(file.path, { edits, fit, coverCrops, matSettings }),
+                  stagedAdjustment(file.path, {
+                    edits,
+                    fit,
+                    coverCrops: crop ? { [file.path]: crop } : {},
+                    matSettings,
+                  }),
                   orientationMode,
                   { width, height },
                 )
@@ -99,19 +112,15 @@ export type StagedPhoto = ReturnType<typeof useImportedPhotos>['photos'][number]
  * The sizes of the photos, or why they can't be opened. All sizes are set together. Otherwise, the user would see the
  * number of skipped photos count up.
  */
-function useSizes(files: readonly StagedFile[]): ByPath<Measured> {
-  const [sizes, setSizes] = useState<ByPath<Measured>>({})
+function useSizes(files: readonly StagedFile[]): ByFile<Measured> {
+  const [sizes, setSizes] = useState<ByFile<Measured>>(new Map())
   useEffect(() => {
-    const unknown = files.filter(({ path }) => !(path in sizes))
+    const unknown = files.filter((file) => !sizes.has(file))
     if (unknown.length === 0) return
     let isCurrent = true
-    const measuring = unknown.map(({ path }) => measure(path))
+    const measuring = unknown.map(async (file) => [file, await measure(file.path)] as const)
     void Promise.all(measuring).then((found) => {
-      if (isCurrent)
-        setSizes((known) => ({
-          ...known,
-          ...Object.fromEntries(unknown.map(({ path }, index) => [path, found[index]!])),
-        }))
+      if (isCurrent) setSizes((known) => new Map([...known, ...found]))
     })
     return () => {
       isCurrent = false
@@ -131,31 +140,40 @@ const measure = (path: string): Promise<Measured> =>
  * Small copies of the photos, and the crops with which the photos would fill a screen with this orientation. A copy is
  * null if the photo can't be decoded.
  */
-function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orientationMode: Orientation) {
-  const [previews, setPreviews] = useState<ByPath<string | null>>({})
-  const [coverCrops, setCoverCrops] = useState<Record<Orientation, ByPath<CropPct>>>({
-    landscape: {},
-    portrait: {},
+function usePreviews(files: readonly StagedFile[], sizes: ByFile<Measured>, orientationMode: Orientation) {
+  const [previews, setPreviews] = useState<ByFile<string | null>>(new Map())
+  const [coverCrops, setCoverCrops] = useState<Record<Orientation, ByFile<CropPct>>>({
+    landscape: new Map(),
+    portrait: new Map(),
   })
-  const asked = useRef(new Set<string>())
+  const asked = useRef({
+    preview: new Set<StagedFile>(),
+    landscape: new Set<StagedFile>(),
+    portrait: new Set<StagedFile>(),
+  })
 
   useEffect(() => {
     const { current } = asked
     let isCurrent = true
     /**
-     * True only the first time that this function is called with a key. Removing a photo runs this effect again, and
-     * the work for the other photos must not be repeated.
+     * True only the first time that this function is called for this work on this photo. Removing a photo runs this
+     * effect again, and the work for the other photos must not be repeated.
      */
-    const isNew = (key: string) => isCurrent && !current.has(key) && Boolean(current.add(key))
-    const readable = files.filter(({ path }) => sizes[path] && 'width' in sizes[path])
-    void mapConcurrently(photosAtOnce, readable, async ({ path }) => {
-      if (isNew(path)) {
+    const isNew = (work: keyof typeof current, file: StagedFile) =>
+      isCurrent && !current[work].has(file) && Boolean(current[work].add(file))
+    const readable = files.flatMap((file) => {
+      const size = sizes.get(file)
+      return size && 'width' in size ? { file, size } : []
+    })
+    void mapConcurrently(photosAtOnce, readable, async ({ file, size }) => {
+      const { path } = file
+      if (isNew('preview', file)) {
         const preview = await createThumbnailDataUrl(path, previewEdgePx).catch(() => null)
-        setPreviews((known) => ({ ...known, [path]: preview }))
+        setPreviews((known) => new Map(known).set(file, preview))
         if (!preview) return
       }
-      if (isNew(`${orientationMode} ${path}`)) {
-        const { status, width = 0, height = 0 } = reviewPhotoSize(sizes[path]!, orientationMode)
+      if (isNew(orientationMode, file)) {
+        const { status, width = 0, height = 0 } = reviewPhotoSize(size, orientationMode)
         const screen = getTargetDimensions(orientationMode)
         const middle = exactCoverCrop(width, height, screen.width / screen.height)
         const crop =
@@ -164,7 +182,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
             : await hostBridge.image.getAutoCropPct(path, orientationMode).catch(() => middle)
         setCoverCrops((known) => ({
           ...known,
-          [orientationMode]: { ...known[orientationMode], [path]: crop },
+          [orientationMode]: new Map(known[orientationMode]).set(file, crop),
         }))
       }
     })
