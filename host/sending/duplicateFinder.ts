@@ -138,7 +138,7 @@ export const isStillListed = (
  * True if `item` isn't the piece that was sent, but a later one with the same id. If the sent piece's date isn't known,
  * `item` must be more than a day newer than the upload, because the TV's clock may be in another time zone.
  */
-function isOtherPiece(
+export function isOtherPiece(
   item: TvArtItem,
   entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,
 ): boolean {

@@ -1,7 +1,8 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
-import type { UploadResult } from '../../../shared/bridge/sending'
+import type { ArtworkPresence, UploadResult } from '../../../shared/bridge/sending'
 import { startAccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
 import { startHome } from '../../../simulators/home'
@@ -26,8 +27,9 @@ async function start(options: TvOptions = {}) {
   const ada = server.person('ada@example.com')
   const folder = testFolder()
   const record = { ip: tv.ip, name: tv.name, deviceKey: tv.id }
-  async function computer() {
-    const { host, ask, saveTvs, close } = createTestHostWithTvs(home.lan, { accountServer: server.origin })
+  async function computer(root?: string) {
+    const options = { accountServer: server.origin, root }
+    const { host, desktop, ask, saveTvs, close } = createTestHostWithTvs(home.lan, options)
     onTestFinished(close)
     host.sentArt.setListener(host.sentArtCloudSync)
     host.account.setSession(
@@ -43,6 +45,12 @@ async function start(options: TvOptions = {}) {
       },
       remove: (contentId?: string | null) => ask('tvArt.deleteArt', record, contentId),
       look: () => ask('tvArt.getArtList', record),
+      isHeld: async (artwork: Artwork) => {
+        const [{ tvs }] = (await ask('tvTracking.getStatuses', [artwork])) as [ArtworkPresence]
+        return tvs.length > 0
+      },
+      close,
+      reopen: () => computer(dirname(desktop.paths.userData)),
       idle: () => host.sentArtCloudSync.flush(),
     }
   }
@@ -105,6 +113,28 @@ test('an artwork that was deleted on the TV is sent again, also if its id was gi
   expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
   await laptop.look()
   expect(await laptop.send(11, hills)).toMatchObject({ skippedDuplicate: false })
+})
+
+test('a computer that was off doesn’t take a phone’s photo for the deleted artwork of another computer', async () => {
+  const { computer, tv, id, known, laptop } = await start()
+  const desk = await computer()
+  await eventually(async () => {
+    await desk.look()
+    expect(await desk.isHeld(hills)).toBe(true)
+  })
+  await desk.idle()
+  desk.close()
+
+  await laptop.remove(id)
+  tv.behaviour.clockOffBySeconds += 2 * 24 * 3600
+  const photo = await plainPicture(384, 216, [0, 0, 200]).jpeg().toBuffer()
+  expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
+
+  const reopened = await desk.reopen()
+  await reopened.look()
+  expect(await reopened.isHeld(hills)).toBe(false)
+  await reopened.idle()
+  expect(known()).toEqual([])
 })
 
 test('on a TV that lists no dates, a phone’s photo isn’t taken for the deleted piece whose id it has', async () => {

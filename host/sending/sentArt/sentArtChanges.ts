@@ -4,7 +4,7 @@ import type { TvPresence } from '../../../shared/bridge/sending'
 import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 import { isFramedArtworkOrCollageKey, type ArtworkKeys } from '../../../shared/artwork/artworkKeys'
-import { isSamePiece } from '../../../shared/samePiece'
+import { isOtherPiece } from '../duplicateFinder'
 import { artworkIdentityForAccount } from './artworkIdentity'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 import { withTvKeyRenamed } from '../../tv/withTvKeyRenamed'
@@ -100,10 +100,11 @@ export function withoutMissingPieces(
   for (const { key, tvs } of Object.values(state.artworks)) {
     const presence = tvs[tvKey]
     if (!presence?.contentId) continue
-    const { contentId } = presence
+    const { contentId, lastSentAt: uploadedAt, version } = presence
+    const listed = { content_id: contentId, image_date: versions[contentId] }
     if (!live.has(contentId)) {
       if (!isJustSent(presence, now)) gone.push(key)
-    } else if (!isSamePiece(presence, { contentId, version: versions[contentId] })) {
+    } else if (isOtherPiece(listed, { contentId, uploadedAt, version })) {
       replaced.push(contentId)
     }
   }
