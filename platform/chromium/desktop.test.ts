@@ -393,22 +393,24 @@ describe('a second launch', () => {
     await first.end()
   })
 
+  const move = (app: string) => renameSync(app, `${app} elsewhere`)
   it.each([
-    ['moved', (app: string) => renameSync(app, `${app} elsewhere`)],
+    ['moved', move],
+    ['moved, and that runs from source code', move, false],
     ['replaced', (app: string) => utimesSync(join(app, 'overlay.js'), 0, 0)],
     [
       'on a drive that fails',
       (app: string) => {
-        renameSync(app, `${app} elsewhere`)
+        move(app)
         // A link to itself gives another error than a missing folder.
         symlinkSync(app, app)
       },
     ],
-  ])('opens instead of a running copy whose folder was %s', async (_name, change) => {
-    const app = join(mkdtempSync(join(tmpdir(), 'packaged-copy-')), 'app')
+  ])('opens instead of a running copy whose folder was %s', async (_name, change, isPackaged = true) => {
+    const app = join(mkdtempSync(join(tmpdir(), 'copy-')), 'app')
     mkdirSync(app)
     writeFileSync(join(app, 'overlay.js'), '')
-    const first = await openTestDesktop(html, { app, isPackaged: true, display: 'none' })
+    const first = await openTestDesktop(html, { app, isPackaged, display: 'none' })
     first.desktop.on('launch-after-move', () => first.desktop.quit())
     const launch = () => openTestDesktop(html, { userData: first.folder, display: 'none' })
     expect((await launch()).isOnly).toBe(false)

@@ -234,14 +234,14 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Returns when the files of this packaged copy were written. Null if they can't be read, for example because the user
-   * has moved them or unplugged their drive. From source code, always returns null, because each build replaces the
-   * files.
+   * Returns when the files of this copy were written. Null if they can't be read, for example because the user has moved
+   * them or unplugged their drive. From source code, returns 0 instead of the time, because each build writes the files
+   * again.
    */
   private readTimeOfFiles(): number | null {
-    if (this.buildKind === 'source') return null
     try {
-      return statSync(join(this.paths.app, 'overlay.js')).mtimeMs
+      const { mtimeMs } = statSync(join(this.paths.app, 'overlay.js'))
+      return this.buildKind === 'source' ? 0 : mtimeMs
     } catch {
       return null
     }
