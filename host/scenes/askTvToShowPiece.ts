@@ -1,3 +1,4 @@
+import type { TvArtItem } from '../../shared/bridge/tv'
 import { hasCode } from '../../shared/errorCodes'
 import { isSamePiece, pieceIdentityOf, type Piece } from '../../shared/samePiece'
 import type { TvConnection } from '../tv/connection/tvConnection'
@@ -10,16 +11,16 @@ export interface SavedPiece extends Piece {
   categoryId: string | null
 }
 
-/** Asks the TV whether it still has the piece. "unknown" means that the TV's list of pieces can't be read. */
-export async function readPieceStatusOnTv(
+/** Looks for the piece in the TV's list. "unknown" means that the list can't be read. */
+export async function findPieceOnTv(
   connection: Connection,
   piece: Piece,
-): Promise<'there' | 'gone' | 'unknown'> {
+): Promise<TvArtItem | 'gone' | 'unknown'> {
   const list = await connection.art
     .getArtListOrThrow({ forceRefresh: true, expectsArt: true })
     .catch(() => null)
   if (!list) return 'unknown'
-  return list.some((item) => isSamePiece(pieceIdentityOf(item), piece)) ? 'there' : 'gone'
+  return list.find((item) => isSamePiece(pieceIdentityOf(item), piece)) ?? 'gone'
 }
 
 interface SelectOptions {

@@ -192,7 +192,8 @@ export class SceneService {
         if (contentId) item.contentId = contentId
         if ('categoryId' in piece) item.categoryId = piece.categoryId || null
         if ('version' in piece) item.version = piece.version || null
-        scene.updatedAt = this.now().toISOString()
+        // A date alone isn't an edit. Otherwise, this scene would replace a newer one on the account.
+        if (contentId) scene.updatedAt = this.now().toISOString()
       })
       .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
   }

@@ -125,6 +125,20 @@ test('showing a scene again sends the pieces that TVs have lost; a TV that was o
   expect(listed!.shownAt).not.toBeNull()
 })
 
+test('a scene of an earlier version, which stored no dates, doesn’t show a phone’s photo either', async () => {
+  const { tvs, show, scene, host } = await openScene()
+  const [left] = tvs
+  const items = scene.items.map(({ version: _notStored, ...item }) => item)
+  await host.storage.atomicWrite('scenes', { scenes: [{ ...scene, items }] })
+  expect(await show()).toMatchObject([{ success: true }, { success: true }, { success: true }])
+
+  const { contentId } = scene.items[0]!
+  left.deletePiece(contentId!)
+  expect((await left.receivePictureFromPhone(await aPhonesPicture())).contentId).toBe(contentId)
+  expect(await show()).toMatchObject([{ reuploaded: true }, { success: true }, { success: true }])
+  expect(left.gallery.current).not.toBe(contentId)
+})
+
 test('a TV that lists nothing for a moment after it has woken up doesn’t get its piece of a scene again', async () => {
   const { tvs, show, host } = await openScene()
   host.tvServices.limits!.emptyArtList = 1000

@@ -14,7 +14,7 @@ import type { SendOptions } from '../sending/pictureUploads'
 import type { ClaimTv } from '../tv/art/artChoices'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { OFFLINE, offlineError } from './offlineError'
-import { askTvToShowPiece, readPieceStatusOnTv } from './askTvToShowPiece'
+import { askTvToShowPiece, findPieceOnTv } from './askTvToShowPiece'
 
 const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
@@ -39,10 +39,10 @@ export interface SceneDependencies {
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, picture: Pick<SendOptions, 'artwork' | 'source'>): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
-  /** Stores the id that a piece has got on its TV when it was sent there. */
+  /** Stores the id that a piece has got on its TV when it was sent there, or only its date. */
   storePieceId(
     item: SceneItem,
-    piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
+    piece: Partial<Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>>,
   ): Promise<unknown>
   onProgress(tvKey: TvKey, progress: PieceProgress): void
 }
@@ -110,26 +110,30 @@ async function showOrSendPiece(
 
 /** Shows the item's piece if the TV still has it. Returns "gone" if the piece has to be sent. */
 async function showPieceOfTv(
-  { tvKey, contentId, categoryId, version, source }: SceneItem,
+  item: SceneItem,
   connection: TvConnection,
-  { claim, mayShowNow }: SceneDependencies,
+  { claim, mayShowNow, storePieceId }: SceneDependencies,
 ): Promise<Outcome | 'gone' | 'not-answering'> {
+  const { tvKey, contentId, categoryId, version, source } = item
   if (!contentId) return 'gone'
   const piece = { contentId, categoryId, version }
-  const status = await readPieceStatusOnTv(connection, piece)
+  const listed = await findPieceOnTv(connection, piece)
   const isFree = await mayShowNow(connection)
   if (!claim(tvKey)) return otherArtChosen
-  if (status === 'gone') return 'gone'
+  if (listed === 'gone') return 'gone'
   try {
     await askTvToShowPiece(connection, piece, {
-      mayStaySilent: status !== 'unknown',
+      mayStaySilent: listed !== 'unknown',
       showsNow: isFree === true,
     })
+    // Scenes of earlier versions have no dates. Without one, a later piece with the same id would be shown next time.
+    if (!version && listed !== 'unknown' && listed.image_date)
+      await storePieceId(item, { version: listed.image_date }).catch(() => null)
     return selectedPieceOutcome(isFree)
   } catch (error) {
     if (hasCode(error, 'NOT_CONNECTED')) return 'not-answering'
     // If the TV's list couldn't be read, a refusal probably means that the TV no longer has the piece.
-    if (status === 'unknown' && source) return 'gone'
+    if (listed === 'unknown' && source) return 'gone'
     throw error
   }
 }
