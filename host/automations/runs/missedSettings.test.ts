@@ -120,6 +120,7 @@ async function startAtNightSignedIn() {
   const user = { id: ada.id, email: ada.email }
   night.host.account.setSession(user, startSession(server.state, ada, 60).access_token)
   await night.host.scheduler.setSessionUser(user)
+  night.host.accountDataSync.addLocalTvsAtNextSync(user.id)
   return { ...night, server, ada }
 }
 

@@ -61,6 +61,7 @@ export class RunCoordinator {
     private readonly host: Pick<
       Host,
       | 'account'
+      | 'accountDataSync'
       | 'automations'
       | 'settings'
       | 'scenes'
@@ -68,7 +69,6 @@ export class RunCoordinator {
       | 'scheduler'
       | 'pictureCycles'
       | 'library'
-      | 'wallSync'
     >,
     private readonly times = usualTimes,
   ) {}
@@ -84,13 +84,13 @@ export class RunCoordinator {
   }
 
   /**
-   * Before a planned run, syncs the walls and their scenes, because the user may have changed them on another computer.
-   * Then connects the automation's TVs, which may switch them on, and waits for a random time, so that the user's
-   * computers don't begin together. Waits longer if another computer may be better for the run, and also resolves if no
-   * TV can be reached.
+   * Before a planned run, syncs the TVs, the walls and their scenes, because the user may have changed them on another
+   * computer. Then connects the automation's TVs, which may switch them on, and waits for a random time, so that the
+   * user's computers don't begin together. Waits longer if another computer may be better for the run, and also resolves
+   * if no TV can be reached.
    */
   async reachTvsAndWaitForTurn(automation: Automation): Promise<void> {
-    await inTime(this.times.accountTimeout, this.host.wallSync.reconcile())
+    await inTime(this.times.accountTimeout, this.host.accountDataSync.syncAll())
     await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
   }
 

@@ -49,7 +49,8 @@ function randomFrom(seed: number) {
 async function live(seed: number, days: number, isLaptopAway: boolean) {
   const any = randomFrom(seed)
   const clock = new TestClock('2026-05-04T00:00:30Z')
-  const { computer, report } = await startTestAccountServer()
+  const { anna, computer, report } = await startTestAccountServer()
+  anna.tvList.tvs = [0, 1, 2].map((number) => ({ deviceKey: `tv ${number}`, ip: `192.168.77.2${number}` }))
   const runs: string[] = []
   const open = async (aheadMs: number, isAway = false) => {
     const here = computer({ clock: { now: () => clock.now() + aheadMs, wait: clock.wait.bind(clock) } })
@@ -171,7 +172,6 @@ function coordinatorOf(
 ): RunCoordinator {
   const host = {
     ...here,
-    wallSync: here.walls,
     pool: { reach: async () => reach(isAway), wasOnSinceStartOrComputerSleep: () => false, ...pool },
     settings: { current: () => ({ tv: { selectedTVs: [], primaryTvKey: 'tv' }, walls: [] }) },
   }
@@ -367,7 +367,7 @@ test('a laptop that slept doesn’t take over a fair rotation that another compu
   expect(runs).toEqual(['laptop', 'desktop', 'desktop'])
 })
 
-test('a planned run shows a scene as another computer has changed it', async () => {
+test('a planned run uses the scene and the primary TV as another computer has changed them', async () => {
   const clock = new TestClock('2026-05-04T07:00:00Z')
   const { anna, computer, report } = await startTestAccountServer()
   const action = { type: 'show-scene', params: { sceneId: 'evening', sceneName: null } }
@@ -376,15 +376,19 @@ test('a planned run shows a scene as another computer has changed it', async () 
   anna.walls = [{ id: 'hall', name: 'Hall', panels: [{ tvKey: 'tv' }] }]
   const scene = { id: 'evening', wallId: 'hall', name: 'Evening' }
   anna.setups = [{ ...scene, tvs: [{ tvKey: 'tv', contentId: 'MY_F0001' }] }]
+  const tvs = ['tv', 'new'].map((deviceKey, index) => ({ deviceKey, ip: `192.168.77.2${index}` }))
+  anna.tvList = { tvs, primaryDeviceKey: 'tv', autoReconnectEnabled: true }
   const here = computer({ clock })
   const shown: unknown[] = []
-  const show = async () => void shown.push(here.scenes.get('evening')?.items[0]?.contentId)
+  const show = async () =>
+    void shown.push(here.scenes.get('evening')?.items[0]?.contentId, here.settings.current().tv.primaryTvKey)
   await here.scheduler.initialize(show, null, { runCoordinator: coordinatorOf(here) })
   await report(here)
   anna.setups = [{ ...scene, tvs: [{ tvKey: 'tv', contentId: 'MY_F0002' }] }]
+  anna.tvList.primaryDeviceKey = 'new'
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
-  expect(shown).toEqual(['MY_F0002'])
+  expect(shown).toEqual(['MY_F0002', 'new'])
 })
 
 test('a planned run also happens if the account can’t store that it has begun', async () => {
