@@ -44,6 +44,15 @@ test.each([
   },
 )
 
+test('a Mac’s iCloud Drive is offered by its name, if the Mac has one', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'home-'))
+  const findPlaces = async () => onlyReachable(await findUserFolders('darwin', home), home)
+  expect(await findPlaces()).toEqual([])
+  const path = join(home, 'Library/Mobile Documents/com~apple~CloudDocs')
+  mkdirSync(path, { recursive: true })
+  expect(await findPlaces()).toEqual([{ name: 'iCloud Drive', path }])
+})
+
 test('a folder on a network drive that doesn’t answer is left out, without waiting for it', async () => {
   const root = mkdtempSync(join(tmpdir(), 'folders-'))
   const [home, moved] = [join(root, 'home'), join(root, 'moved')]

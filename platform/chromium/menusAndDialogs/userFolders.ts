@@ -18,12 +18,19 @@ const FOLDERS = [
   { name: 'Downloads', win32: '{374DE290-123F-4565-9164-39C4925E467B}', linux: 'XDG_DOWNLOAD_DIR' },
 ]
 
+/**
+ * A Mac's iCloud Drive, in which iPhones save pictures from websites. Finder hides the folder "Library", so few users
+ * know this path.
+ */
+const ICLOUD_DRIVE = join('Library', 'Mobile Documents', 'com~apple~CloudDocs')
+
 const REGISTRY_KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Explorer\User Shell Folders`
 const PATIENCE_MS = 1000
 
 /**
- * Returns the paths of the user's Desktop, Pictures, Documents and Downloads. They needn't be in the home folder under
- * these names: on Windows, OneDrive moves some of them into its own folder, and Linux desktops translate the names.
+ * Returns the paths of the user's Desktop, Pictures, Documents and Downloads, and of a Mac's iCloud Drive. They needn't
+ * be in the home folder under these names: on Windows, OneDrive moves some of them into its own folder, and Linux
+ * desktops translate the names.
  */
 export async function findUserFolders(
   platform: PlatformName,
@@ -34,10 +41,13 @@ export async function findUserFolders(
   const settings =
     platform !== 'darwin' && home === homedir() ? await readSettings(platform).catch(() => '') : ''
   const paths = platform === 'win32' ? pathsInRegistryFile(settings) : pathsInLinuxSettings(settings)
-  return FOLDERS.map(({ name, ...names }) => ({
+  const folders = FOLDERS.map(({ name, ...names }) => ({
     name,
     path: (platform !== 'darwin' && paths.get(names[platform])) || join(home, name),
   }))
+  return platform === 'darwin'
+    ? [...folders, { name: 'iCloud Drive', path: join(home, ICLOUD_DRIVE) }]
+    : folders
 }
 
 /** Leaves out folders that are missing, or on a network drive that doesn't answer. */
