@@ -612,15 +612,22 @@ describe('a hidden window', () => {
     await opened.end()
   })
 
-  it('reappears on a screen that is there, although its last screen was unplugged meanwhile', async () => {
+  it.each([
+    ['was beside it', { left: 4000, top: 100, width: 700, height: 500 }],
+    ['was larger', { left: 1500, top: 700, width: 900, height: 600 }],
+  ])('reappears within the screen if its last one, which was unplugged, %s', async (_place, bounds) => {
     const opened = await openTestDesktop(html)
     const window = opened.desktop.createWindow({ ...plainWindow, show: false })
-    window.bounds = { left: 4000, top: 100, width: 700, height: 500 }
+    window.bounds = bounds
     window.show()
     await eventually(() => expect(window.loaded).toBe(true))
     const { page } = await connectPlaywright(opened.folder)
     await eventually(async () =>
-      expect(await page.evaluate('screenX >= 0 && screenX + outerWidth <= screen.width')).toBe(true),
+      expect(
+        await page.evaluate(
+          'screenX >= 0 && screenX + outerWidth <= screen.width && screenY + outerHeight <= screen.height',
+        ),
+      ).toBe(true),
     )
     await opened.end()
   })

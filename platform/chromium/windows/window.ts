@@ -35,6 +35,8 @@ export class ChromiumWindow implements DesktopWindow {
   tab: Tab | null = null
   /** The last known position and size. */
   bounds: Bounds | null = null
+  /** The part of the screen that windows could use when `bounds` were read. */
+  screen: Bounds | null = null
   private readonly listeners = new EventListeners<WindowEvents>()
 
   constructor(

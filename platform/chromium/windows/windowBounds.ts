@@ -60,6 +60,12 @@ export function isTitleBarOnScreen({ left, top, width }: Bounds, screen: Bounds)
   return isOnScreen && right - Math.max(left, screen.left) >= ENOUGH_TO_DRAG
 }
 
+export const isInside = ({ left, top, width, height }: Bounds, screen: Bounds): boolean =>
+  left >= screen.left &&
+  top >= screen.top &&
+  left + width <= screen.left + screen.width &&
+  top + height <= screen.top + screen.height
+
 /**
  * Centres a window on the screen. A window that is too large gets the size of the screen, without the room that its
  * title bar may need. Otherwise, Linux desktops would hide the title bar or the window's lower end.

@@ -1,8 +1,16 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { BrowserStart } from '../browser/browserFlags'
 import type { Bounds, BrowserEvents, BrowserProcess, Tab } from '../browser/browserProcess'
 import type { StartPage, StartPages } from './startPages'
 import type { BrowserOfWindow, ChromiumWindow } from './window'
-import { allowedSize, centredBounds, isTitleBarOnScreen, type LastWindow, type Size } from './windowBounds'
+import {
+  allowedSize,
+  centredBounds,
+  isInside,
+  isTitleBarOnScreen,
+  type LastWindow,
+  type Size,
+} from './windowBounds'
 
 export interface WindowBrowserOptions {
   /** The address of the page's server, and the cookie that the server requires. */
@@ -128,6 +136,7 @@ export class WindowBrowser implements BrowserOfWindow {
     if (state === 'normal') {
       const size = allowedSize(window.options, bounds, screen)
       window.bounds = { ...bounds, ...size }
+      window.screen = screen
       if (size.width !== bounds.width || size.height !== bounds.height) {
         await browser.setBounds(tab, size)
       }
@@ -236,11 +245,14 @@ export class WindowBrowser implements BrowserOfWindow {
       if (window.options.page !== QUESTION_PAGE)
         this.options.lastWindow.write({ screen, size: { width, height } })
       bounds = centredBounds(window.options, screen)
-    } else if (!isTitleBarOnScreen(bounds, screen)) {
+    } else if (
+      !isTitleBarOnScreen(bounds, screen) ||
+      // A window that the user has moved partly off its screen stays there, but it has to fit on another screen.
+      (!isDeepStrictEqual(window.screen, screen) && !isInside(bounds, screen))
+    ) {
       bounds = centredBounds(bounds, screen)
     }
-    const isThere = openedAt?.left === bounds.left && openedAt.width === bounds.width
-    if (!isThere) await browser.setBounds(tab, bounds)
+    if (!isDeepStrictEqual(openedAt, bounds)) await browser.setBounds(tab, bounds)
     if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
   }
 
