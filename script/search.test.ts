@@ -73,6 +73,21 @@ it('in a narrow window, a message leaves the buttons of the card below it visibl
   await press('Not now')
 })
 
+it('in a narrow window, the words of a search and the names below them are not cut off', async () => {
+  const { page } = orvella
+  await page.setViewportSize({ width: 640, height: 650 })
+  const box = page.getByLabel('Search art, artists and collections')
+  await box.fill('')
+  const name = page.getByText('Claude Monet')
+  await name.waitFor({ state: 'attached' })
+  const isCutOff = (element: Element) => element.scrollWidth > element.clientWidth
+  expect(await name.evaluate(isCutOff)).toBe(false)
+  await box.fill('boats at sea')
+  expect(await box.evaluate(isCutOff)).toBe(false)
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await page.keyboard.press('Escape')
+})
+
 it('results can be scrolled with the keyboard right after a search', async () => {
   await search('sea')
   await tile(3).waitFor()
