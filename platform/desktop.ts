@@ -113,7 +113,7 @@ export interface DesktopWindow {
   /** Ends the page of a hidden window, which frees its memory. Does nothing while the window is visible. */
   unloadPageIfHidden(): void
   /** Loads the page again after `unloadPageIfHidden`, without showing the window. */
-  loadPageAgain(): void
+  loadPageIfUnloaded(): void
   focus(): void
   minimize(): void
   restore(): void

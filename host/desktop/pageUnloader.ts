@@ -35,7 +35,7 @@ export class PageUnloader {
   /** Loads the page if it was unloaded. Call this before each use of the page. */
   loadIfUnloaded(window: DesktopWindow): void {
     if (window.visible) return
-    window.loadPageAgain()
+    window.loadPageIfUnloaded()
     this.unloadAfter(AFTER_USE_MS)
   }
 

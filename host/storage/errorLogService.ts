@@ -97,7 +97,7 @@ export class ErrorLogService {
     return entry
   }
 
-  /** Appends an entry to today's log of this kind. */
+  /** Appends an entry to today's log of this kind. It needs a `timestamp`, by which `getRecentErrors` sorts. */
   writeToLogFile(kind: ErrorLogKind, data: unknown): void {
     this.append(kind, toLoggable(data))
   }

@@ -648,7 +648,7 @@ describe('a hidden window', () => {
     await eventually(() => expect(fetch(`${devToolsAddress(opened.folder)}/json/list`)).rejects.toThrow())
     expect(window.loaded).toBe(false)
 
-    window.loadPageAgain()
+    window.loadPageIfUnloaded()
     const hidden = await drive()
     expect(await hidden.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     expect(window.visible).toBe(false)

@@ -59,7 +59,7 @@ export class ScriptedWindow implements DesktopWindow {
     this.dropPage()
   }
 
-  loadPageAgain(): void {
+  loadPageIfUnloaded(): void {
     if (!this.page) this.finishLoading()
   }
 

@@ -76,7 +76,7 @@ export class RunCoordinator {
   /**
    * Syncs with the account, because another computer may have changed the automation or run it already. Also resolves
    * if the account can't be reached or takes too long. Only the first sync of a planned run waits for a new access
-   * token: users don't want to wait after "Run Now", and a planned run shouldn't be late.
+   * token. Its second sync would only delay the run again, and after "Run Now", the user is waiting.
    */
   syncAccountBeforeRun({ isFirstOfPlannedRun = false } = {}): Promise<void> {
     const { times } = this

@@ -38,8 +38,8 @@ export async function deletePiecesFromTv(
     console.warn('[Simple] The TV did not confirm a deletion; checking its art list')
     return compareWithList()
   }
-  // Compares the list after each deletion event without this request's id. Never resolves unless all pieces are
-  // deleted.
+  // For TVs that never send the request's id: reads the TV's list after each deletion event. Never resolves unless all
+  // pieces are deleted.
   const deletionOfAllIsListed = async (): Promise<Deletion> => {
     while (!hasEnded) {
       const answer = await requests.waitForAnswer(id, DELETED_EVENTS, endsAt - Date.now())

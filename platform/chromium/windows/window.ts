@@ -74,7 +74,7 @@ export class ChromiumWindow implements DesktopWindow {
     this.browser.matchBrowserToWindows()
   }
 
-  loadPageAgain(): void {
+  loadPageIfUnloaded(): void {
     if (!this.isPageUnloaded || this.destroyed) return
     this.isPageUnloaded = false
     this.browser.matchBrowserToWindows()

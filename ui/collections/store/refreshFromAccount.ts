@@ -150,7 +150,7 @@ function hasAccountListChanged(
   )
 }
 
-/** Shows which collections another device has published or unpublished. */
+/** Takes over from the account which collections another device has published or unpublished. */
 function updatePublications(
   actions: Actions<UserCollections>,
   list: readonly AccountCollection[],
