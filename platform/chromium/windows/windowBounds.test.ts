@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { allowedSize, centredBounds, isTitleBarOnScreen } from './windowBounds'
+import { allowedSize, centredBounds, isTitleBarOnScreen, movedInside } from './windowBounds'
 
 describe('a window', () => {
   it('opens in the middle of the free part of the screen', () => {
@@ -27,6 +27,15 @@ describe('a window', () => {
   ])('%s: whether the user can move it', (_place, left, top, expected) => {
     const screen = { left: 0, top: 0, width: 1920, height: 1080 }
     expect(isTitleBarOnScreen({ left, top, width: 1400, height: 900 }, screen)).toBe(expected)
+  })
+
+  it('stays near its place when the screen gets smaller, for example because the Dock grows', () => {
+    const screen = { left: 0, top: 25, width: 1440, height: 790 }
+    const move = (left: number, top: number, width: number, height: number) =>
+      Object.values(movedInside({ left, top, width, height }, screen))
+    expect(move(0, 25, 700, 780)).toEqual([0, 25, 700, 780])
+    expect(move(0, 25, 700, 800)).toEqual([0, 25, 700, 750])
+    expect(move(580, 270, 1000, 600)).toEqual([440, 215, 1000, 600])
   })
 
   it('can’t get smaller than its minimum size, except on a smaller screen, or change a fixed size', () => {

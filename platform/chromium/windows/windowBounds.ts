@@ -60,11 +60,14 @@ export function isTitleBarOnScreen({ left, top, width }: Bounds, screen: Bounds)
   return isOnScreen && right - Math.max(left, screen.left) >= ENOUGH_TO_DRAG
 }
 
-export const isInside = ({ left, top, width, height }: Bounds, screen: Bounds): boolean =>
-  left >= screen.left &&
-  top >= screen.top &&
-  left + width <= screen.left + screen.width &&
-  top + height <= screen.top + screen.height
+/** Moves a window as little as necessary, so that all of it is on the screen. Only a too large window gets smaller. */
+export function movedInside(bounds: Bounds, screen: Bounds): Bounds {
+  const isTooLarge = bounds.width > screen.width || bounds.height > screen.height
+  const { width, height } = isTooLarge ? centredBounds(bounds, screen) : bounds
+  const left = Math.min(bounds.left, screen.left + screen.width - width)
+  const top = Math.min(bounds.top, screen.top + screen.height - height)
+  return { left: Math.max(left, screen.left), top: Math.max(top, screen.top), width, height }
+}
 
 /**
  * Centres a window on the screen. A window that is too large gets the size of the screen, without the room that its

@@ -6,8 +6,8 @@ import type { BrowserOfWindow, ChromiumWindow } from './window'
 import {
   allowedSize,
   centredBounds,
-  isInside,
   isTitleBarOnScreen,
+  movedInside,
   type LastWindow,
   type Size,
 } from './windowBounds'
@@ -245,12 +245,11 @@ export class WindowBrowser implements BrowserOfWindow {
       if (window.options.page !== QUESTION_PAGE)
         this.options.lastWindow.write({ screen, size: { width, height } })
       bounds = centredBounds(window.options, screen)
-    } else if (
-      !isTitleBarOnScreen(bounds, screen) ||
-      // A window that the user has moved partly off its screen stays there, but it has to fit on another screen.
-      (!isDeepStrictEqual(window.screen, screen) && !isInside(bounds, screen))
-    ) {
+    } else if (!isTitleBarOnScreen(bounds, screen)) {
       bounds = centredBounds(bounds, screen)
+    } else if (!isDeepStrictEqual(window.screen, screen)) {
+      // A window that the user has moved partly off its screen stays there, but it has to fit on another screen.
+      bounds = movedInside(bounds, screen)
     }
     if (!isDeepStrictEqual(openedAt, bounds)) await browser.setBounds(tab, bounds)
     if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
