@@ -119,6 +119,15 @@ it('a photo is painted only once despite held keys and double clicks, and fits t
   await eventually(() => expect(readdirSync(join(folder, 'data', 'temp'))).toEqual([]))
 })
 
+it('in a narrow window, the button that sends a finished painting to the TV is in view', async () => {
+  const { page } = orvella
+  await page.setViewportSize({ width: 640, height: 650 })
+  const main = (await page.getByRole('main').boundingBox())!
+  const send = (await page.getByRole('button', { name: 'Send to TV' }).boundingBox())!
+  expect(send.x).toBeGreaterThan(main.x)
+  await page.setViewportSize({ width: 1280, height: 720 })
+})
+
 it("a phone's HEIC photo is uploaded as a JPEG without metadata", async () => {
   offerPhoto('phone.heic', await phonePhotos.heic())
   await press('Paint another photo')
@@ -245,4 +254,12 @@ it('in a window that is zoomed to 200 %, the user can still switch between a pho
     await tab(name).click()
     await eventually(async () => expect(await tab(name).getAttribute('aria-selected')).toBe('true'))
   }
+})
+
+it('in a narrow window, a note about the photo can be read', async () => {
+  const { page } = orvella
+  await page.setViewportSize({ width: 768, height: 730 })
+  const note = page.getByLabel('Note')
+  await note.fill('make it a calm autumn evening')
+  expect(await note.evaluate((element) => element.scrollWidth - element.clientWidth)).toBe(0)
 })

@@ -7,7 +7,10 @@ interface TvShapedStageProps {
   /** The element around the picture, to which screens can move the focus. */
   ref?: Ref<HTMLDivElement>
   orientation: Orientation
-  /** Text and buttons below the picture. Their area has a fixed height, so that the picture doesn't move. */
+  /**
+   * Text and buttons below the picture. If the window is wide enough for them, their area always has the same height,
+   * so that the picture doesn't move.
+   */
   foot?: ReactNode
   children: ReactNode
 }
