@@ -3,8 +3,8 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { isPortraitDimensions } from '../images/isPortraitDimensions'
 import type { TvConnection } from '../tv/connection/tvConnection'
 import { uniqueContentIds } from '../tv/art/artItemFields'
-import { isSamePiece, pieceIdentityOf, pieceVersionsById } from '../../shared/samePiece'
-import { parseTvDate } from '../tv/tvDates'
+import { pieceVersionsById } from '../../shared/samePiece'
+import { isOtherPiece } from './isStillListed'
 import type { TrackedTv, SentArtRecord } from './sentArt/sentArtRecord'
 import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
 import type { LedgerEntry, UploadLedger } from './uploadLedger'
@@ -18,8 +18,6 @@ type Size = Pick<TvArtItem, 'width' | 'height'>
  * already have the picture.
  */
 type ReadSize = () => Promise<Size | null>
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
  * Finds out whether a TV already has a picture. Orvella's records only show which piece to look for, and the TV's own
@@ -124,24 +122,3 @@ export const hasOtherOrientation = (piece: TvArtItem, pictureSize: Size | null):
   Number(piece.width) > 0 &&
   Number(piece.height) > 0 &&
   isPortraitDimensions(piece) !== isPortraitDimensions(pictureSize)
-
-/** Whether a TV's list still contains a piece that was sent. A later piece with the same id doesn't count. */
-export const isStillListed = (
-  artList: ReadonlyMap<string, TvArtItem>,
-  entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,
-): boolean => {
-  const item = entry.contentId && artList.get(entry.contentId)
-  return Boolean(item) && !isOtherPiece(item as TvArtItem, entry)
-}
-
-/**
- * True if `item` isn't the piece that was sent, but a later one with the same id. If the sent piece's date isn't known,
- * `item` must be more than a day newer than the upload, because the TV's clock may be in another time zone.
- */
-export function isOtherPiece(
-  item: TvArtItem,
-  entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,
-): boolean {
-  if (entry.version) return !isSamePiece(pieceIdentityOf(item), entry)
-  return (parseTvDate(item.image_date) ?? 0) - Date.parse(entry.uploadedAt) > DAY_MS
-}

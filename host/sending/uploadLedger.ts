@@ -6,7 +6,7 @@ import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorag
 import { isObject } from '../../shared/jsonObject'
 import { withTvKeyRenamed } from '../tv/withTvKeyRenamed'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
-import { isStillListed } from './duplicateFinder'
+import { isStillListed } from './isStillListed'
 import {
   addPurpose,
   withCollectionIdChanged,

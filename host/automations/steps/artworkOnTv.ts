@@ -3,7 +3,7 @@ import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { isPortraitDimensions } from '../../images/isPortraitDimensions'
 import { pathExists } from '../../storage/pathExists'
-import { isStillListed } from '../../sending/duplicateFinder'
+import { isStillListed } from '../../sending/isStillListed'
 import type { TvConnection } from '../../tv/connection/tvConnection'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
