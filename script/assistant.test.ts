@@ -70,6 +70,16 @@ it('tools work only after the user has allowed AI agents, and then without a res
   expect(await call('toString')).toEqual({ refused: 'Unknown tool toString' })
 })
 
+it('in a narrow window, the settings show the buttons for all AI apps', async () => {
+  const { page } = orvella
+  await page.setViewportSize({ width: 640, height: 650 })
+  await page.getByLabel('Settings', { exact: true }).click()
+  const { x, width } = (await page.getByRole('button', { name: 'Other', exact: true }).boundingBox())!
+  expect(x + width).toBeLessThan(640)
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await page.getByLabel('Go to home').click()
+})
+
 it('the adapter answers all valid lines, quick requests first, and an app counts as connected only after its handshake', async () => {
   const { command, args } = (await status()).launch
   const adapter = spawn(command, args, { stdio: ['pipe', 'pipe', 'ignore'] })
