@@ -632,6 +632,21 @@ describe('a hidden window', () => {
     await opened.end()
   })
 
+  it('will reappear on the screen on which it was maximised', async () => {
+    const opened = await openTestDesktop(html)
+    const window = opened.desktop.createWindow(plainWindow)
+    await eventually(() => expect(window.loaded).toBe(true))
+    const { page } = await connectPlaywright(opened.folder)
+    const browser = await page.context().newCDPSession(page)
+    const second = { left: 1920, top: 0, width: 2560, height: 1440 }
+    await browser.send('Emulation.addScreen' as never, second as never)
+    const { windowId } = await browser.send('Browser.getWindowForTarget')
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { left: 2000 } })
+    window.maximize()
+    await eventually(() => expect(window.bounds).toEqual({ left: 2700, top: 370, width: 1000, height: 700 }))
+    await opened.end()
+  })
+
   it('runs no browser while it rests, and loads its page again when it wakes, without being seen', async () => {
     const opened = await openTestDesktop(html)
     const window = opened.desktop.createWindow(plainWindow)

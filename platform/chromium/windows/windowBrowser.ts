@@ -140,6 +140,10 @@ export class WindowBrowser implements BrowserOfWindow {
       if (size.width !== bounds.width || size.height !== bounds.height) {
         await browser.setBounds(tab, size)
       }
+    } else if (state === 'maximized' && !(window.bounds && isTitleBarOnScreen(window.bounds, screen))) {
+      // The user has maximised the window on another screen, so it has to reappear there.
+      window.bounds = centredBounds(window.bounds ?? window.options, screen)
+      window.screen = screen
     }
     window.updateMinimizedAndMaximized(state)
   }
