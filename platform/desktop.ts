@@ -135,6 +135,12 @@ export interface SmallCopy {
   bytes: Uint8Array
 }
 
+/**
+ * Makes a small copy of a picture. Returns null if that isn't possible. `isWanted` returns false as soon as the page has
+ * cancelled its request, for example because the user has scrolled on.
+ */
+export type Shrink = (isWanted: () => boolean) => Promise<SmallCopy | null>
+
 /** How the host handles requests of pages. */
 export interface PageHandlers {
   /** Called for each message of a page, in order. */
@@ -153,7 +159,7 @@ export interface PageHandlers {
    */
   onLocalFile(
     path: string,
-    serve: (path: string, shrink?: () => Promise<SmallCopy | null>) => Promise<void>,
+    serve: (path: string, shrink?: Shrink) => Promise<void>,
     width: number | null,
     part?: string | null,
   ): Promise<{ status: number; statusText: string } | void>

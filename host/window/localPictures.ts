@@ -1,6 +1,7 @@
 import { normalizeCropPct, type CropPct } from '../../shared/frameMatting'
 import type { PageHandlers } from '../../platform/desktop'
 import type { ImageProcessor } from '../images/imageProcessor'
+import { runWhileWanted } from '../images/process/wantedWork'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { isMissing } from '../storage/pathExists'
@@ -15,8 +16,8 @@ export function createLocalPictureHandler(
   library: Pick<LocalCollectionService, 'currentPathOrGivenPath'>,
 ): PageHandlers['onLocalFile'] {
   // Returns null if no small copy can be made. The browser then gets the original, which it may be able to show.
-  const shrink = (path: string, width: number, part: CropPct | null) => () =>
-    pictures.encodeWebpCopy(path, width, part).then(
+  const shrink = (path: string, width: number, part: CropPct | null) => (isWanted: () => boolean) =>
+    runWhileWanted(isWanted, () => pictures.encodeWebpCopy(path, width, part)).then(
       (bytes) => ({ type: 'image/webp', bytes }),
       () => null,
     )

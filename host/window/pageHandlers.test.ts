@@ -40,7 +40,7 @@ describe('Pictures from disk', () => {
     const sizes: unknown[] = []
     for (const [path, part] of [[photo], [photo, '0.1,0.2,0.5,0.5'], [picture]] as const) {
       const serve: Parameters<PageHandlers['onLocalFile']>[1] = async (_file, shrink) => {
-        const copy = await shrink!()
+        const copy = await shrink!(() => true)
         const { width, height } = copy ? await sharp(copy.bytes).metadata() : {}
         sizes.push(width && `${width} × ${height}`)
       }

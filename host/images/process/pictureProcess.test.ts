@@ -8,6 +8,7 @@ import { testFolder } from '../../storage/testFolder'
 import { IMAGE_TOO_LARGE_MESSAGE } from '../decoding/imageLimits'
 import { PictureProcess } from './pictureProcess'
 import { plainPicture, readPixels } from '../testPictures'
+import { runWhileWanted } from './wantedWork'
 
 const builtProgram = fileURLToPath(new URL('../../../dist/pictures.cjs', import.meta.url))
 const unreadable = 'Input file contains unsupported image format'
@@ -120,6 +121,21 @@ test('an update that replaces the program’s file changes nothing until Orvella
   const { look, file } = setUp()
   writeFileSync(file, 'throw new Error("a newer version")')
   expect(await look('photo')).toBeGreaterThan(0)
+})
+
+test('pictures aren’t made if nobody waits for them any more when their turn comes', async () => {
+  const { look, attempts } = setUp()
+  let isWanted = true
+  const names = Array.from({ length: 20 }, (_, index) => `passed-${index}`)
+  const passed = runWhileWanted(
+    () => isWanted,
+    () => Promise.allSettled(names.map((name) => look(name))),
+  )
+  await eventually(() => expect(attempts()).not.toEqual([]))
+  isWanted = false
+  await look('chosen')
+  await passed
+  expect(attempts().length).toBeLessThan(10)
 })
 
 test('pictures can still be worked on after an upgrade has deleted the running Node.js', async () => {

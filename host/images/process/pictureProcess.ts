@@ -8,6 +8,7 @@ import { PictureQueue, TrialEnded } from './pictureQueue'
 import { createPictureWorkProxy, type PictureJob } from './pictureWork'
 import { runtimeNotLoadedError } from '../decoding/sharpLoader'
 import { UnreadableFiles } from './unreadableFiles'
+import { assertStillWanted } from './wantedWork'
 
 export interface PictureQuestion extends PictureJob {
   id: number
@@ -67,6 +68,7 @@ export class PictureProcess {
   }
 
   private async runUnlessUnreadable(job: PictureJob, isTrial: boolean): Promise<unknown> {
+    assertStillWanted()
     const [source] = job.args
     const path = typeof source === 'string' ? source : null
     if (path && (await this.unreadable.includesSameBytesAs(path).catch(() => false))) {

@@ -5,22 +5,33 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { eventually } from '../../../script/eventually'
+import type { Shrink } from '../../desktop'
 import { sendFile } from './sendFile'
 
 const path = join(mkdtempSync(join(tmpdir(), 'file-answer-')), 'wall.jpg')
 let server: Server
-const ask = (headers: Record<string, string> = {}, address = '/') =>
-  fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}${address}`, { headers })
+const ask = (headers: Record<string, string> = {}, address = '/', signal?: AbortSignal) =>
+  fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}${address}`, { headers, signal })
 let copiesMade = 0
 const shrink = async () => {
   copiesMade += 1
   return { type: 'image/webp', bytes: Buffer.from('0') }
 }
+let hasBegun = false
+let hasEnded = false
+const shrinkUntilUnwanted: Shrink = async (isWanted) => {
+  hasBegun = true
+  await eventually(() => expect(isWanted()).toBe(false))
+  hasEnded = true
+  return null
+}
 
 beforeAll(async () => {
   writeFileSync(path, '0123456789')
   server = createServer((request, response) => {
-    const answer = sendFile(path, request, response, {}, request.url === '/small' ? shrink : undefined)
+    const shrinks: Record<string, Shrink> = { '/small': shrink, '/slow': shrinkUntilUnwanted }
+    const answer = sendFile(path, request, response, {}, shrinks[request.url!])
     answer.catch(() => response.writeHead(403).end())
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -55,5 +66,14 @@ describe('a file', () => {
     expect([answer.headers.get('content-type'), await answer.text()]).toEqual(['image/webp', '0'])
     expect((await ask({ 'if-none-match': answer.headers.get('etag')! }, '/small')).status).toBe(304)
     expect(copiesMade).toBe(1)
+  })
+
+  it('needs no small copy any more when the browser has cancelled the request', async () => {
+    const cancelling = new AbortController()
+    const answer = ask({}, '/slow', cancelling.signal)
+    await eventually(() => expect(hasBegun).toBe(true))
+    cancelling.abort()
+    await expect(answer).rejects.toThrow()
+    await eventually(() => expect(hasEnded).toBe(true))
   })
 })

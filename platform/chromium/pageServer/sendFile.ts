@@ -3,7 +3,7 @@ import type { FileHandle } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import type { SmallCopy } from '../../desktop'
+import type { Shrink } from '../../desktop'
 
 const TYPES: Record<string, string> = {
   '.avif': 'image/avif',
@@ -40,7 +40,7 @@ export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
   headers: Record<string, string> = {},
-  shrink?: () => Promise<SmallCopy | null>,
+  shrink?: Shrink,
 ): Promise<void> {
   const file = await open(path)
   try {
@@ -59,7 +59,8 @@ export async function sendFile(
       response.writeHead(304, common).end()
       return
     }
-    const copy = await shrink?.()
+    const copy = await shrink?.(() => !response.destroyed)
+    if (response.destroyed) return
     if (copy) {
       const { type, bytes } = copy
       response.writeHead(200, { ...common, 'content-type': type, 'content-length': bytes.length }).end(bytes)
