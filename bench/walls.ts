@@ -143,6 +143,7 @@ export async function measureSceneOfSixTvs(): Promise<Comparison> {
           connection: connections[home.tvs.findIndex((tv) => tv.ip === ip)]!,
           tv: { ip },
         }),
+        storePieceId: async () => {},
         onProgress() {},
       } as Partial<SceneDependencies> as SceneDependencies
       const results = await Promise.all(items.map((item) => showSceneItem(item, dependencies)))

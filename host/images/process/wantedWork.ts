@@ -6,7 +6,7 @@ const storedCheck = new AsyncLocalStorage<() => boolean>()
 export const runWhileWanted = <T>(isWanted: () => boolean, work: () => T): T =>
   storedCheck.run(isWanted, work)
 
-/** Throws if `runWhileWanted` has started the caller, and nobody waits for its picture any more. */
+/** Throws if the caller runs inside `runWhileWanted`, and `isWanted` returns false now. */
 export function assertStillWanted(): void {
   if (storedCheck.getStore()?.() === false) throw new Error('Nobody waits for this picture any more')
 }
