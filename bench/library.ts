@@ -119,8 +119,9 @@ export async function measureRecordingSyncedPicture(): Promise<Comparison> {
 }
 
 /**
- * Adding 50 photos of 2 MB at once. Baseline: only copying and hashing the same photos, and then flushing a list of
- * them to the disk. Without that flush, the result would depend on how slow the disk is.
+ * Adding 50 photos of 2 MB at once. Baseline: only copying and hashing the same photos, and then flushing two lists of
+ * them to the disk, because Orvella records them in the collection's folder and in its own data folder. Without these
+ * flushes, the result would depend on how slow the disk is.
  */
 export async function measureAddingPhotos(): Promise<Comparison> {
   const { library, pictures, base, close } = await openLibrary()
@@ -144,7 +145,8 @@ export async function measureAddingPhotos(): Promise<Comparison> {
           await copyFile(photo, join(folder, `${i}.jpg`))
           hashes.push(await computeFileHash(join(folder, `${i}.jpg`)))
         }
-        await writeFile(join(folder, 'list.json'), JSON.stringify(hashes), { flush: true })
+        for (const list of ['manifest.json', 'store.json'])
+          await writeFile(join(folder, list), JSON.stringify(hashes), { flush: true })
       },
     )
   } finally {
