@@ -11,7 +11,7 @@ import { Segments } from '../parts/Segments'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
 import { useStoreState } from '../appStore'
-import { macPermissionHint } from '../tv/adding/macPermissionHint'
+import { macPermissionHint } from '../window/macPermissionHint'
 import { useAddTv, type AddingTv } from '../tv/adding/useAddTv'
 import { useTvScanOnRequest } from '../tv/adding/useTvScanOnRequest'
 import { Step, type StepProps } from './Step'
@@ -112,7 +112,7 @@ function ScanView({ adding, scan, onScan }: { adding: AddingTv; scan: Scan; onSc
         {!scan.isScanning && scanned > 0 && scan.tvs.length === 0 && (
           <span>
             No TVs found. Turn your TV on and any VPN off, then scan again, or enter the TV&apos;s IP address.{' '}
-            {macPermissionHint()}
+            {macPermissionHint('Local Network')}
           </span>
         )}
       </div>

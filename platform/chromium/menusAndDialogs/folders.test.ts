@@ -1,8 +1,11 @@
 import { mkdirSync, mkdtempSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createFolder, readFolder } from './folders'
+
+vi.mock('node:fs/promises', { spy: true })
 
 test('a new folder with a name that exists, or that leads elsewhere, is refused with a reason', async () => {
   const parent = mkdtempSync(join(tmpdir(), 'folders-'))
@@ -26,4 +29,12 @@ test('a memory card shows the camera’s photos, but not the folders that Window
     mkdirSync(join(card, name))
   const { entries } = await readFolder(card, { places: [], drives: [] })
   expect(entries.map(({ name }) => name)).toEqual(['DCIM'])
+})
+
+test('if the user has refused a Mac’s question about a folder, the file dialog says where to allow it', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  onTestFinished(() => void vi.restoreAllMocks())
+  vi.mocked(readdir).mockRejectedValueOnce(Object.assign(new Error(), { code: 'EPERM' }))
+  const { problem } = await readFolder('/Users/ada/Desktop', { places: [], drives: [] })
+  expect(problem).toContain('Privacy & Security > Files & Folders')
 })

@@ -15,6 +15,9 @@ export type Shortcuts = Pick<Folder, 'places' | 'drives'>
 const PHOTOS_APP_HINT =
   "These photos belong to the Photos app. Close this dialog, then drag them from Photos onto Orvella's window."
 
+const MAC_PERMISSION_HINT =
+  'macOS doesn\'t let Orvella open this folder. Allow "node" and "Terminal" under System Settings > Privacy & Security > Files & Folders.'
+
 /** Reads a folder for a file dialog: subfolders first, then files. Leaves out what systems hide from their users. */
 export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Folder> {
   const folder = resolve(path)
@@ -23,10 +26,16 @@ export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Fo
   try {
     return { ...view, entries: await entriesOf(folder) }
   } catch (error) {
-    const denied = ['EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '')
-    const problem = denied ? "You can't open this folder." : "This folder isn't there any more."
-    return { ...view, entries: [], problem }
+    return { ...view, entries: [], problem: reasonOf(error as NodeJS.ErrnoException) }
   }
+}
+
+function reasonOf({ code = '' }: NodeJS.ErrnoException): string {
+  // macOS only asks once whether a program may open a folder such as Desktop. This is the error if the user has refused.
+  if (code === 'EPERM' && process.platform === 'darwin') return MAC_PERMISSION_HINT
+  return ['EACCES', 'EPERM'].includes(code)
+    ? "You can't open this folder."
+    : "This folder isn't there any more."
 }
 
 /** Returns `path`, or its nearest parent that exists. */

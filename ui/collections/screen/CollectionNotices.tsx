@@ -4,6 +4,7 @@ import { Button } from '../../parts/Button'
 import { Notice } from '../../parts/Notice'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import { shortenHomePath } from '../../window/computer'
+import { macPermissionHint } from '../../window/macPermissionHint'
 import { usePrepareGoIfStillHere } from '../../window/history/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -26,9 +27,10 @@ export function CollectionNotices({ collection }: { collection: UserCollection }
         <Notice className={styles.notice}>
           <p>
             <strong>{missing === 1 ? "1 image can't be shown." : `${missing} images can't be shown.`}</strong>{' '}
-            {missing === 1 ? "Its file isn't" : "Their files aren't"} in your library folder
+            Orvella can't find {missing === 1 ? 'its file' : 'their files'} in your library folder
             {saveFolder && `, "Collections" in ${shortenHomePath(saveFolder)}`}. If you have deleted this
-            folder, put it back. If it is on a drive or in the cloud, check that it's connected.
+            folder, put it back. If it is on a drive or in the cloud, check that it's connected.{' '}
+            {macPermissionHint('Files & Folders')}
           </p>
         </Notice>
       )}

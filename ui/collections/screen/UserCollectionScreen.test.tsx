@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
@@ -180,6 +180,13 @@ test('a collection isn’t called empty if its images couldn’t be loaded, and 
   act(() => store.getActions().saveFolderPath.set('/Users/ada/Downloads'))
   const notice = await screen.findByText("1 image can't be shown.")
   expect(notice.parentElement?.textContent).toContain('"Collections" in /Users/ada/Downloads')
+})
+
+test('if a Mac doesn’t let Orvella read the library, the collection says where to allow it', async () => {
+  window.hostValues = { platform: 'darwin' } as never
+  onTestFinished(() => void delete window.hostValues)
+  open(null, {}, { ...holiday, localArtifacts: [{ ...photo, assetId: 'a' }], missingFiles: ['a'] })
+  await screen.findByText(/Privacy & Security > Files & Folders/)
 })
 
 test('a sync asks for a TV when none is connected, and goes to the one that was chosen', async () => {

@@ -9,7 +9,7 @@ import { Row } from '../../parts/Row'
 import { Segments } from '../../parts/Segments'
 import { Tag } from '../../parts/Tag'
 import { TextField } from '../../parts/TextField'
-import { macPermissionHint } from './macPermissionHint'
+import { macPermissionHint } from '../../window/macPermissionHint'
 import { useAddTv, type AddingTv } from './useAddTv'
 import { useTvScanOnRequest } from './useTvScanOnRequest'
 import styles from './AddTvModal.module.css'
@@ -164,7 +164,7 @@ function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof u
             <>
               {' '}
               Make sure the TV is on and connected to the same network. If this computer uses a VPN, turn it
-              off. {macPermissionHint()}
+              off. {macPermissionHint('Local Network')}
             </>
           )}
         </p>

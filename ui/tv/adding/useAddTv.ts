@@ -5,7 +5,7 @@ import { tvNameOf, tvNameOrNull } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
-import { macPermissionHint } from './macPermissionHint'
+import { macPermissionHint } from '../../window/macPermissionHint'
 import { findArtModeProblem } from './findArtModeProblem'
 
 interface AddTvOptions {
@@ -87,7 +87,7 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
       if (saved) setError(`A TV with IP ${address} already exists: ${tvNameOf(saved)}`)
       else if (!tv) {
         const text = `Could not find a ${isOnboarding ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`
-        setError([text, macPermissionHint()].filter(Boolean).join(' '))
+        setError([text, macPermissionHint('Local Network')].filter(Boolean).join(' '))
       } else if (await hasArtMode(tv)) askForName(tv)
     } catch {
       if (choices.current === choicesBefore)
