@@ -110,6 +110,15 @@ const windowsStart = [
   windowsStartFile('"%~dp0node.exe"', ['"%~dp0app\\orvella.js"', '%*']),
 ].join('')
 
+/**
+ * Whether this Node.js only starts on computers that also have its libraries. That is so if it comes from Homebrew or
+ * from a Linux distribution, but not if it comes from nodejs.org.
+ *
+ * @internal
+ */
+export const needsSharedLibraries = ({ variables } = process.config) =>
+  Object.entries(variables).some(([name, value]) => name.startsWith('node_shared') && value === true)
+
 /** Copies a package with all its dependencies. */
 function copyPackage(name, app) {
   const [from, to] = [root, app].map((place) => join(place, 'node_modules', name))
@@ -132,4 +141,8 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
   console.log(`${[program, ...args].join(' ')}\n${archive}`)
   if (!process.env.API_BASE_URL)
     console.warn('Nobody can sign in to this copy, because API_BASE_URL is not set.')
+  if (needsSharedLibraries())
+    console.warn(
+      "This copy doesn't start on most other computers, because they lack libraries of its Node.js. Make it again with Node.js from nodejs.org.",
+    )
 }

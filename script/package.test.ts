@@ -20,7 +20,7 @@ import { startAccountServer } from '../simulators/account/accountServer'
 import { startFeedServer } from '../simulators/feed/feedServer'
 import { eventually } from './eventually'
 import { launchBrowser } from './launchBrowser'
-import { packageOrvella, start } from './package.mjs'
+import { needsSharedLibraries, packageOrvella, start } from './package.mjs'
 
 declare const hostBridge: HostBridge
 
@@ -140,3 +140,13 @@ it('on a Mac, a copy that was started with a double-click runs on after its Term
     .poll(() => existsSync(survived!) && readFileSync(survived!, 'utf8'), { timeout: 20_000 })
     .toBe('--lan')
 })
+
+itAnywhere.each([
+  ['Debian or Homebrew', { node_shared: false, node_shared_openssl: true }, true],
+  ['nodejs.org', { node_shared: false, node_shared_openssl: false, v8_enable_i18n_support: true }, false],
+])(
+  'the maker of a copy is warned if Node.js from %s wouldn’t start elsewhere',
+  (_source, variables, isWarned) => {
+    expect(needsSharedLibraries({ variables } as never)).toBe(isWarned)
+  },
+)
