@@ -22,5 +22,5 @@ export const windowHandlers = (host: Host): Handlers => ({
   },
   'window.takeUserMessages': () => host.userMessages.takeUnread(),
   'page.pathOfFile': async ({ page }, held) =>
-    host.files.pathOrEmptyIfTemporary(await page?.window.pathOfHeldFile(held)),
+    host.files.pathOrEmptyIfContentIsNeeded(await page?.window.pathOfHeldFile(held)),
 })

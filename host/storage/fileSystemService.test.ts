@@ -220,6 +220,13 @@ describe('on every other build', () => {
     expect(findPhotosInUse).toHaveBeenCalledTimes(stay ? 0 : 1)
   })
 
+  it('the page sends the content of a dropped photo that only the browser can read', async () => {
+    // A missing file stands for one in a forbidden folder, because tests often run as root, which can read everything.
+    expect(await files.pathOrEmptyIfContentIsNeeded(join(folder, 'Desktop', 'photo.jpg'))).toBe('')
+    const readable = write('photo.jpg', 'photo')
+    expect(await files.pathOrEmptyIfContentIsNeeded(readable)).toBe(readable)
+  })
+
   it('makes temporary copies, and deletes no files outside the temp folder', async () => {
     const source = write('photo.JPG', 'photo')
     const copy = await files.copyToTemp(source)

@@ -1,10 +1,10 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { constants } from 'node:fs'
 import {
-  access,
   copyFile,
   lstat,
   mkdir,
+  open,
   readdir,
   readFile,
   realpath,
@@ -103,13 +103,16 @@ export class FileSystemService extends FolderGrants {
   }
 
   /**
-   * Returns the given path, or an empty string if the file is in a temporary folder and will soon be deleted. Files
-   * that are dragged from a mail or an archive are in such folders. Throws if the file can't be read.
+   * Returns the path of a dropped file, or an empty string if the page must send the file's content instead. Files that
+   * are dragged from a mail or an archive are in a temporary folder, and will soon be deleted. Others are in a folder
+   * that macOS doesn't let Orvella read, but the browser may read each file that was dropped on it.
    */
-  async pathOrEmptyIfTemporary(path: string | null | undefined): Promise<string> {
+  async pathOrEmptyIfContentIsNeeded(path: string | null | undefined): Promise<string> {
     if (!path) return ''
+    const opened = await open(path).catch(() => null)
+    if (!opened) return ''
+    await opened.close()
     const { temp, systemTemp } = this.desktop.paths
-    await access(path, constants.R_OK)
     const [file, ...folders] = await Promise.all([path, temp, systemTemp].map((one) => realpath(one)))
     return folders.some((folder) => isPathInside(folder, file)) ? '' : path
   }
