@@ -98,6 +98,15 @@ test.each([
   expect(claudeDesktopExtensionState({ disk, liveClients, outdatedClients })).toBe(state)
 })
 
+test('Claude Desktop’s extension isn’t installed from a simulated home, which it can’t reach', async () => {
+  const host = createTestHost()
+  writeFileSync(join(host.desktop.paths.app, 'orvella.mcpb'), '')
+  const install = () => host.assistant.openClaudeDesktopExtension(host)
+  expect(await install()).toEqual({ ok: false, error: expect.stringContaining('--lan') as string })
+  Object.assign(host.desktop.paths, { userData: defaultDataFolder(host.configuration) })
+  expect(await install()).toEqual({ ok: true })
+})
+
 test("Claude Desktop's folder shows whether the extension is installed and enabled, and its version", () => {
   const home = testFolder()
   const read = () => readExtensionStateFromDisk({ platform: 'darwin', home, env: {} })

@@ -69,9 +69,16 @@ export class AssistantService {
   }
 
   /** Opens Orvella's extension in Claude Desktop, which then asks the user whether to install it. */
-  async openClaudeDesktopExtension({
-    desktop,
-  }: Pick<Host, 'desktop'>): Promise<{ ok: true } | { ok: false; error: string }> {
+  async openClaudeDesktopExtension(
+    host: Pick<Host, 'configuration' | 'desktop'>,
+  ): Promise<{ ok: true } | { ok: false; error: string }> {
+    const { desktop } = host
+    // The extension only looks for Orvella in the default data folder.
+    if (ownDataFolder(host)) {
+      const error =
+        "Claude Desktop can't reach a simulated home. Start Orvella with --lan, then install the extension."
+      return { ok: false, error }
+    }
     const file = join(desktop.paths.app, EXTENSION_FILE)
     if (!existsSync(file)) {
       return { ok: false, error: 'The Claude Desktop extension is missing from this build.' }
