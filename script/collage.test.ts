@@ -87,6 +87,21 @@ it('in a narrow window, the buttons above a collage show their whole texts', asy
   await button('Cancel').click()
 })
 
+it("if the window fills half of a laptop's screen, a photo can be dragged by its middle to another slot", async () => {
+  const { page } = orvella
+  await dropFiles(page, await Promise.all([40, 90, 140, 190].map(photo)))
+  await button(/^Collage/).click()
+  await slot(4).waitFor()
+  await page.setViewportSize({ width: 768, height: 720 })
+  const pictureIn = (number: number) => slot(number).locator('img').first().getAttribute('src')
+  const dragged = await pictureIn(1)
+  const [from, to] = [(await slot(1).boundingBox())!, (await slot(2).boundingBox())!]
+  await dragBy(slot(1), to.x - from.x, 0)
+  await eventually(async () => expect(await pictureIn(2)).toBe(dragged))
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await button('Cancel').click()
+})
+
 it('the TV shows the same parts of the photos as the editor did', async () => {
   const { page, home } = orvella
   const fromPhone = join(pictures, 'phone.heic')
