@@ -19,6 +19,7 @@ import { buildAll } from '../../script/build.mjs'
 import { eventually } from '../../script/eventually'
 import { launchBrowser } from '../../script/launchBrowser'
 import { BrowserProcess } from './browser/browserProcess'
+import type * as drives from './menusAndDialogs/drives'
 import { devToolsAddress, connectPlaywright, openTestDesktop, plainWindow } from './testDesktop'
 
 const picture = Buffer.from(
@@ -27,6 +28,13 @@ const picture = Buffer.from(
 )
 const html =
   '<!doctype html><html><head></head><body><input value="text"><a href="https://example.org/">out</a></body></html>'
+
+/** Tests can simulate the drives of a Windows computer. */
+const findDrives = vi.hoisted(() => vi.fn(() => Promise.resolve<string[]>([])))
+vi.mock('./menusAndDialogs/drives', async (original) => ({
+  ...(await original<typeof drives>()),
+  findReachableWindowsDrives: findDrives,
+}))
 
 beforeAll(() => buildAll({ page: false }))
 
@@ -207,6 +215,25 @@ describe('a window', () => {
     expect(await choose(folder)).toEqual(['Day 1', 'newer.jpg', 'newest.jpg', 'old.jpg'])
     expect(await choose()).toEqual(['Day 1', 'newest.jpg', 'newer.jpg', 'old.jpg'])
   })
+
+  it.runIf(process.platform !== 'win32')(
+    'lets its user choose photos on a NAS that has no drive letter on Windows',
+    async () => {
+      // On this system, the address is the name of a folder inside the current one.
+      vi.spyOn(process, 'cwd').mockReturnValue(opened.folder)
+      const folder = join(opened.folder, String.raw`\\NAS\Photos`)
+      mkdirSync(folder)
+      writeFileSync(join(folder, 'beach.png'), picture)
+      findDrives.mockResolvedValueOnce(['C:\\'])
+      const chosen = opened.desktop.showOpenDialog({ kind: 'file', defaultPath: opened.folder })
+      await page.getByRole('button', { name: 'Network' }).click()
+      await page.keyboard.type(String.raw`NAS\Photos`)
+      await page.keyboard.press('Enter')
+      await page.getByText('beach.png').dblclick()
+      expect(await chosen).toEqual({ canceled: false, paths: [join(folder, 'beach.png')] })
+      vi.restoreAllMocks()
+    },
+  )
 
   it('runs menu items by key and by mouse', async () => {
     const upload = vi.fn()

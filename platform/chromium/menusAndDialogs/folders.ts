@@ -18,6 +18,9 @@ const PHOTOS_APP_HINT =
 const MAC_PERMISSION_HINT =
   'macOS doesn\'t let Orvella open this folder. Allow "node" and "Terminal" under System Settings > Privacy & Security > Files & Folders.'
 
+const NETWORK_HINT =
+  'This folder can\'t be found. Its address has to name the computer and the folder, like "\\\\NAS\\Photos".'
+
 /** Reads a folder for a file dialog: subfolders first, then files. Leaves out what systems hide from their users. */
 export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Folder> {
   const folder = resolve(path)
@@ -26,16 +29,15 @@ export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Fo
   try {
     return { ...view, entries: await entriesOf(folder) }
   } catch (error) {
-    return { ...view, entries: [], problem: reasonOf(error as NodeJS.ErrnoException) }
+    return { ...view, entries: [], problem: reasonOf(error as NodeJS.ErrnoException, path) }
   }
 }
 
-function reasonOf({ code = '' }: NodeJS.ErrnoException): string {
+function reasonOf({ code = '' }: NodeJS.ErrnoException, path: string): string {
   // macOS only asks once whether a program may open a folder such as Desktop. This is the error if the user has refused.
   if (code === 'EPERM' && process.platform === 'darwin') return MAC_PERMISSION_HINT
-  return ['EACCES', 'EPERM'].includes(code)
-    ? "You can't open this folder."
-    : "This folder isn't there any more."
+  if (['EACCES', 'EPERM'].includes(code)) return "You can't open this folder."
+  return path.startsWith('\\\\') ? NETWORK_HINT : "This folder isn't there any more."
 }
 
 /** Returns `path`, or its nearest parent that exists. */

@@ -2,7 +2,7 @@ import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../
 import { createElement } from './element'
 import {
   createFileRow,
-  createNewFolderRow,
+  createFolderFieldRow,
   createPreviewElementsIfPicture,
   createThumbnailLoader,
 } from './fileElements'
@@ -222,24 +222,40 @@ class FileDialog {
       value: 'New Folder',
       attributes: { 'aria-label': 'Name of the folder' },
     })
-    const row = createNewFolderRow(field)
-    this.list.prepend(row)
-    field.select()
-    field.focus()
-    field.addEventListener('keydown', (event) => {
-      event.stopPropagation()
-      if (event.key === 'Enter') void create()
-    })
-    field.addEventListener('blur', () => row.remove())
-    const create = async () => {
-      const name = field.value.trim()
-      if (!name) return
+    const create = async (name: string) => {
       const request = { about: 'new-folder', parent: this.folder.path, name } as const
       const made = (await this.task.ask(request)) as Folder
       if (made.path) return this.openFolder(made)
       const message = "This folder couldn't be made."
       drawMessageBox({ message, detail: made.problem, buttons: ['OK'] }, () => {})
     }
+    this.showFieldAboveFiles(field, (name) => void create(name))
+  }
+
+  /**
+   * Lets the user type the address of a folder on another computer or a NAS. On Windows, no drive leads there unless the
+   * user has given the folder a letter.
+   */
+  private askForNetworkFolder(): void {
+    const field = createElement('input', {
+      placeholder: '\\\\computer\\folder',
+      attributes: { 'aria-label': 'Address of the network folder' },
+    })
+    this.showFieldAboveFiles(field, (address) => void this.goTo(`\\\\${address.replace(/^[\\/]+/, '')}`))
+  }
+
+  /** Calls `onEnter` with the field's text when the user presses Enter, unless the field is empty. */
+  private showFieldAboveFiles(field: HTMLInputElement, onEnter: (text: string) => void): void {
+    const row = createFolderFieldRow(field)
+    this.list.prepend(row)
+    field.select()
+    field.focus()
+    field.addEventListener('keydown', (event) => {
+      event.stopPropagation()
+      const text = field.value.trim()
+      if (event.key === 'Enter' && text) onEnter(text)
+    })
+    field.addEventListener('blur', () => row.remove())
   }
 
   private draw(): void {
@@ -258,9 +274,12 @@ class FileDialog {
     this.trail.replaceChildren(...trail.map(({ name, path: target }) => link(name, target)))
     // Scrolls to the end of a long path, where the name of the open folder is.
     this.trail.scrollLeft = this.trail.scrollWidth
+    const network = createElement('button', { className: 'drive' }, 'Network')
+    network.addEventListener('click', () => this.askForNetworkFolder())
     this.places.replaceChildren(
       ...places.map(({ name, path: target }) => link(name, target)),
       ...drives.map((drive) => link(drive, drive, 'drive')),
+      ...(drives.length > 0 ? [network] : []),
     )
   }
 

@@ -54,9 +54,9 @@ export function createThumbnailLoader(list: HTMLElement): (entry: FolderEntry, r
   }
 }
 
-/** Creates the row in which the user types the name of a new folder. */
-export function createNewFolderRow(nameField: HTMLInputElement): HTMLElement {
-  return createElement('div', { className: 'file new' }, createIconFromSvgPath(FOLDER), nameField)
+/** Creates the row in which the user types the name or the address of a folder. */
+export function createFolderFieldRow(field: HTMLInputElement): HTMLElement {
+  return createElement('div', { className: 'file new' }, createIconFromSvgPath(FOLDER), field)
 }
 
 /** Creates a preview of a picture with its name. Returns an empty list if the file isn't a picture, or is too large. */
