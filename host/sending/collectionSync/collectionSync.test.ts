@@ -1,10 +1,24 @@
-import { copyFileSync, readFileSync, readdirSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  symlinkSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../../shared/artwork'
-import type { CollectionSyncRequest, SavedDownload, TvSyncStatus } from '../../../shared/bridge/library'
+import {
+  LIBRARY_AWAY_MESSAGE,
+  type CollectionSyncRequest,
+  type SavedDownload,
+  type TvSyncStatus,
+} from '../../../shared/bridge/library'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
@@ -199,6 +213,23 @@ test('A sync deletes old pieces only after a new picture is ready, and only on t
   expect(await sync({ clearScope: 'all' })).toMatchObject({ deletedCount: 3, uploadedCount: 3 })
   expect(pieces()).toEqual([3, 3])
   expect(sent()).toEqual([3, 0])
+})
+
+test('If the library’s drive is disconnected while a collection is re-sent, the TV keeps the photos that can’t be sent', async () => {
+  const { sync, sent, ask, home } = await start()
+  const drive = testFolder()
+  const saveFolderPath = join(drive, 'connected')
+  mkdirSync(saveFolderPath)
+  await ask('settings.updateLibraryPreferences', { saveFolderPath })
+  await sync({ remoteImages: [] })
+  expect(sent()).toEqual([2, 0])
+
+  const { eventLog } = home.tvs[0]!
+  const running = sync({ remoteImages: [], clearScope: 'collection' })
+  await eventLog.waitUntil(() => eventLog.events.filter(({ what }) => what === 'picture').length === 3)
+  renameSync(saveFolderPath, join(drive, 'disconnected'))
+  expect(await running).toMatchObject({ state: 'failed', failedCount: 1, lastError: LIBRARY_AWAY_MESSAGE })
+  expect(sent()).toEqual([2, 0])
 })
 
 test('If a sync deletes the picture on the wall, its new copy or another picture of the collection takes its place', async () => {

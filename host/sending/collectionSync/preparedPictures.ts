@@ -69,12 +69,17 @@ export class PreparedPictures {
 
   private async make(item: SyncItem): Promise<PreparedPicture> {
     const options = { orientation: this.orientation }
-    const { tvFiles } = this.tools
+    const { library, tvFiles } = this.tools
     if (item.kind === 'download') {
       return { path: await tvFiles.make(item.sourceImage, options), isTemporary: true }
     }
     const localPath = await this.currentPathOf(item)
-    if (!item.needsNewFile) return { path: localPath, isTemporary: false }
+    if (!item.needsNewFile) {
+      // If the library's drive was disconnected since the sync began, this throws. Otherwise, the sync would delete the
+      // TV's copy of the photo, although it can't send a new one.
+      await library.requireLibraryIfFileIsInIt(localPath)
+      return { path: localPath, isTemporary: false }
+    }
     const { artifact, accountRow: row } = item
     // The account may also have the original of an own photo, because earlier versions have uploaded these.
     const original = row && { original: row.original, originalRemoteEntry: row }
