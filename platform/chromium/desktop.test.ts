@@ -196,6 +196,18 @@ describe('a window', () => {
     expect(await chosen).toEqual({ canceled: true, paths: [] })
   })
 
+  it("shows whole names in the file dialog if the window fills half of a laptop's screen", async () => {
+    const folder = join(opened.folder, 'Albums')
+    mkdirSync(join(folder, '2026-07 Norway'), { recursive: true })
+    await page.setViewportSize({ width: 768, height: 720 })
+    const chosen = opened.desktop.showOpenDialog({ kind: 'file', defaultPath: folder })
+    const name = page.getByText('2026-07 Norway')
+    expect(await name.evaluate((element) => element.scrollWidth > element.clientWidth)).toBe(false)
+    await page.keyboard.press('Escape')
+    await chosen
+    await page.setViewportSize({ width: 1280, height: 720 })
+  })
+
   it('opens the next file dialog in the folder of the last files, and lists the newest first if its user wants', async () => {
     const folder = join(opened.folder, 'Trips', 'Rome')
     mkdirSync(join(folder, 'Day 1'), { recursive: true })
