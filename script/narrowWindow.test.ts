@@ -118,3 +118,16 @@ it('if the window fills half of a zoomed laptop screen, everything is inside it 
   }
   expect(faults).toEqual({})
 })
+
+it('while photos are sent, the last mats beside the art of a TV can be scrolled above the progress card', async () => {
+  const { page, home } = orvella
+  // The send of the imported photo lasts longer than this test.
+  for (const { behaviour } of home.tvs) behaviour.confirmAfterMs = 60_000
+  await page.setViewportSize({ width: 1366, height: 650 })
+  await press('Cancel')
+  await press('Send')
+  await page.getByText('Sending to').waitFor()
+  await page.getByRole('link', { name: 'Hallway' }).click()
+  await page.locator('[data-content-id]').first().click()
+  await page.getByRole('button', { name: 'Squares' }).click({ trial: true })
+})
