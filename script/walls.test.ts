@@ -206,3 +206,19 @@ it('the wall shows the whole picture on an upright TV, even if the TV says that 
     expect(await picture.evaluate((image: HTMLImageElement) => image.naturalHeight)).toBe(640),
   )
 })
+
+it('the controls for a picture across the wall cover no TV, even if the TVs hang one above the other', async () => {
+  const { page } = orvella
+  await page.setViewportSize({ width: 1366, height: 650 })
+  for (const name of ['Edit wall', 'Column', 'Done']) await button(name).click()
+  await bringToWall(['Seventeen'])
+  await page.getByRole('radio', { name: /Across the wall/ }).check({ force: true })
+  const controls = page.getByRole('group', { name: 'Art on Across the wall' })
+  await controls.waitFor()
+  await waitForPicturesAndTransitions(page)
+  const { y } = (await controls.boundingBox())!
+  for (const tv of ['Left', 'Middle', 'Right']) {
+    const box = (await button(tv).boundingBox())!
+    expect(box.y + box.height).toBeLessThan(y)
+  }
+})

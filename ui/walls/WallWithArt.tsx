@@ -50,6 +50,9 @@ interface WallWithArtProps {
 
 type View = 'now' | 'after'
 
+/** The height that the bar for a picture across the wall needs in addition to the usual margin below the TVs. */
+const CROP_BAR_SPACE_PX = 60
+
 /** The drawing of a wall, with what each TV shows now or will show after the next send. */
 export function WallWithArt(props: WallWithArtProps) {
   const { wall, artPanels, tvs, art, change, dragging, statuses, isNew, onSetUp } = props
@@ -99,6 +102,7 @@ export function WallWithArt(props: WallWithArtProps) {
       <WallCanvas
         panels={panels}
         bezel={bezel}
+        freeHeight={framed && !isEach ? CROP_BAR_SPACE_PX : 0}
         onPressWall={deselect}
         onPinch={(over, factor) =>
           gestures.pinch(over.closest<HTMLElement>('[data-tv-key]')?.dataset.tvKey, factor)

@@ -20,6 +20,8 @@ interface WallCanvasProps {
   /** The TVs that must fit into the view. */
   panels: readonly WallPanel[]
   bezel: BezelColor
+  /** The height at the bottom of the canvas that the TVs leave free for controls, in pixels. Ignored in a low canvas. */
+  freeHeight?: number
   /** While this is true, the TVs move without an animation, so that they follow the slider for the gap. */
   isChangingGap?: boolean
   /** Called when the user clicks the wall beside the TVs. */
@@ -33,6 +35,8 @@ interface WallCanvasProps {
 }
 
 const settledAfterMs = 120
+/** In a lower canvas, the TVs use the full height, because they would otherwise be tiny. */
+const LOW_CANVAS_PX = 240
 
 /**
  * Draws a wall to scale. Everything on the wall is positioned with three CSS properties of the canvas, so moving the
@@ -41,6 +45,7 @@ const settledAfterMs = 120
 export function WallCanvas({
   panels,
   bezel,
+  freeHeight = 0,
   isChangingGap,
   onPressWall,
   onPinch,
@@ -51,7 +56,8 @@ export function WallCanvas({
   const [point, setPoint] = useState(defaultViewpoint)
   const drag = useRef<{ fromX: number; fromY: number } | null>(null)
   const pauseAnimation = useAnimationPause(canvas)
-  const view = size && viewOf(panels, size, point)
+  const free = size && size.height >= LOW_CANVAS_PX ? freeHeight : 0
+  const view = size && viewOf(panels, { ...size, height: size.height - free }, point)
 
   const pinch = useRef(onPinch)
   useEffect(() => {
