@@ -201,6 +201,16 @@ it('a finger opens the TV that it touches, and only the next touch presses the s
   await browser.detach()
 })
 
+it('in a low window, "Show on TV" is in view below a piece of a portrait TV', async () => {
+  const { page } = orvella
+  await page.setViewportSize({ width: 1024, height: 500 })
+  await page.getByRole('link', { name: 'Hallway' }).click()
+  await tile('MY_F0002').click()
+  const { y, height } = (await page.getByRole('button', { name: 'Show on TV' }).boundingBox())!
+  expect(y + height).toBeLessThan(500)
+  await page.setViewportSize({ width: 1400, height: 900 })
+})
+
 it('Enter saves the new name of a TV and closes the text field', async () => {
   const { page } = orvella
   await page.getByRole('link', { name: 'Salon' }).click()
