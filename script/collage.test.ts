@@ -102,6 +102,21 @@ it("if the window fills half of a laptop's screen, a photo can be dragged by its
   await button('Cancel').click()
 })
 
+it("if the window fills half of a laptop's screen, the wheel scrolls to all settings, and the collage stays visible", async () => {
+  const { page } = orvella
+  await dropFiles(page, await Promise.all([40, 90].map(photo)))
+  await button(/^Collage/).click()
+  await page.setViewportSize({ width: 768, height: 720 })
+  await slot(1).hover()
+  await eventually(async () => {
+    await page.mouse.wheel(0, 400)
+    expect((await page.getByLabel('All Sides').boundingBox())!.y).toBeLessThan(700)
+  })
+  expect((await slot(1).boundingBox())!.y).toBeGreaterThan(0)
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await button('Cancel').click()
+})
+
 it('the TV shows the same parts of the photos as the editor did', async () => {
   const { page, home } = orvella
   const fromPhone = join(pictures, 'phone.heic')

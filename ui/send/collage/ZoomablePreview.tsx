@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { Minus, Plus, RotateCcw } from 'lucide-react'
 import { joinClassNames } from '../../parts/joinClassNames'
+import { doesScreenScroll } from '../../parts/doesScreenScroll'
 import { IconButton } from '../../parts/IconButton'
 import { tooltipAttributes } from '../../parts/TooltipLayer'
 import styles from './ZoomablePreview.module.css'
@@ -65,6 +66,8 @@ export function ZoomablePreview({ children, resetKey }: ZoomablePreviewProps) {
   useEffect(() => {
     const element = frame.current!
     const onWheel = (event: WheelEvent) => {
+      // The preview fills most of a screen that scrolls, so the wheel must be able to scroll there.
+      if (!event.ctrlKey && doesScreenScroll(element)) return
       event.preventDefault()
       if (event.deltaY) listeners.current.zoomBy(event.deltaY < 0 ? zoomStep : -zoomStep)
     }

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, typ
 import { Minus, Plus, RotateCcw } from 'lucide-react'
 import type { BezelColor, WallPanel } from '../../../shared/bridge/settings'
 import { BEZEL_COLORS, BEZEL_WIDTH_CM, DEFAULT_BEZEL } from '../../../shared/walls/wallGeometry'
+import { doesScreenScroll } from '../../parts/doesScreenScroll'
 import { IconButton } from '../../parts/IconButton'
 import { useElementSize } from '../../parts/hooks/useElementSize'
 import {
@@ -66,9 +67,8 @@ export function WallCanvas({
   useEffect(() => {
     const element = canvas.current!
     const turn = (event: WheelEvent) => {
-      // In a zoomed window, the screen scrolls, and the wall fills most of it. Both heights are rounded.
-      const main = element.closest('.main-content')
-      if (!event.ctrlKey && main && main.scrollHeight > main.clientHeight + 1) return
+      // The wall fills most of a screen that scrolls, so the wheel must be able to scroll there.
+      if (!event.ctrlKey && doesScreenScroll(element)) return
       // Prevents the browser from zooming the page or going back in the history.
       event.preventDefault()
       if (event.buttons) return
