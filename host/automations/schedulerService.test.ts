@@ -114,6 +114,21 @@ test.each([
   expect(await stored(id)).toMatchObject({ lastRunStatus: 'success', completedAt })
 })
 
+test('If the computer sleeps during a run, and this run fails the next morning, the run of that morning still happens', async () => {
+  const { scheduler, clock, runs, execute } = await start()
+  await scheduler.createWithoutTellingAccount(daily('08:00'))
+  let fail = () => {}
+  execute.mockImplementationOnce(() => new Promise((_, reject) => (fail = () => reject(new Error('No TV')))))
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  clock.simulateSleepUntil('2026-05-05T08:03:00Z')
+  scheduler.resumeAfterSleep()
+  await clock.advanceTo('2026-05-05T08:04:00Z')
+  expect(runs).toEqual([])
+  fail()
+  await settled()
+  expect(runs).toEqual(['08:00 08:04'])
+})
+
 test('If the computer is started some minutes late, recurring automations still run, but none runs twice', async () => {
   const { scheduler, storage } = await start()
   for (const time of ['08:10', '08:00', '07:40']) await scheduler.createWithoutTellingAccount(daily(time))

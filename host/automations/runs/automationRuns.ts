@@ -94,13 +94,17 @@ export class AutomationRuns {
     return this.runs.get(id)?.due === due
   }
 
-  /** If the user has started the automation by hand, the planned run begins when that run ends. */
+  /**
+   * If the user has started the automation by hand, the planned run begins when that run ends. If an earlier planned run
+   * is still under way, for example because the computer has slept during it, the new one only begins if that run fails.
+   */
   async runPlanned(id: string, source: RunContext['source'], due: number): Promise<void> {
     const current = this.runs.get(id)
     if (current?.due === null) {
       current.next = () => void this.runPlanned(id, source, due)
       return
     }
+    if (current) current.next = () => this.repeatPlannedIfFailed(id, source, due)
     await this.runOrThrow(id, source, due).catch((error: unknown) =>
       console.error(`[Scheduler] Failed to run schedule ${id}:`, error),
     )
