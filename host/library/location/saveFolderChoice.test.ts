@@ -1,4 +1,5 @@
 import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import type * as fileSystem from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
@@ -6,9 +7,29 @@ import { testFolder } from '../../storage/testFolder'
 import { realDisks, type Disks } from './moveFolder'
 import { readAllFiles, guest, writeLibrary, otherDisks, startLibrary } from '../testLibrary'
 
+/** A folder on a NAS. While it is missing, errors about its files have the code that Node.js reports on Windows. */
+const nas = vi.hoisted(() => ({ folder: '', failedAccesses: 0 }))
+vi.mock('node:fs/promises', async (load) => {
+  const real = await load<typeof fileSystem>()
+  type Access = (path: string, ...rest: unknown[]) => Promise<unknown>
+  const names = ['access', 'opendir', 'readdir', 'readFile', 'realpath', 'stat'] as const
+  const replaced = names.map((name): [string, Access] => [
+    name,
+    async (path, ...rest) => {
+      if (nas.folder && path.startsWith(nas.folder) && !existsSync(nas.folder)) {
+        nas.failedAccesses += 1
+        throw Object.assign(new Error('unknown error'), { code: 'UNKNOWN' })
+      }
+      return (real[name] as Access)(path, ...rest)
+    },
+  ])
+  return { ...real, ...Object.fromEntries(replaced) }
+})
+
 const ID = 'local-1'
 
 afterEach(() => {
+  nas.folder = ''
   vi.restoreAllMocks()
 })
 
@@ -265,9 +286,12 @@ describe('While the drive with the library is disconnected', () => {
     ['empty mount point, Orvella starts', true, true],
     ['no mount point, Orvella runs', false, false],
     ['no mount point, Orvella starts', false, true],
-  ])('nothing is written, deleted or forgotten: %s', async (_how, hasMountPoint, isStart) => {
+    ['a NAS is off on Windows, Orvella runs', false, false],
+    ['a NAS is off on Windows, Orvella starts', false, true],
+  ])('nothing is written, deleted or forgotten: %s', async (how, hasMountPoint, isStart) => {
     const household = await createHousehold(otherDisks)
     const { saveFolder, root } = household
+    if (how.includes('NAS')) nas.folder = saveFolder
     const before = readAllFiles(saveFolder)
     const drive = join(testFolder(), 'drive')
     renameSync(saveFolder, drive)
@@ -311,6 +335,15 @@ describe('While the drive with the library is disconnected', () => {
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
     await library.appendToLocalCollection({ collectionId: ID, localInputs: [photo!], imageProcessor })
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
+  })
+
+  test('a NAS is accessed only once to show all collections, because each access can take seconds', async () => {
+    const { library, saveFolder } = await createHousehold()
+    renameSync(saveFolder, join(testFolder(), 'drive'))
+    Object.assign(nas, { folder: saveFolder, failedAccesses: 0 })
+    const { [ID]: holidays } = await library.getCollectionStates([ID, 'system-downloads', 'account-1'])
+    expect(holidays!.missingFiles).toHaveLength(2)
+    expect(nas.failedAccesses).toBe(1)
   })
 
   test('a picture that was already being made isn’t saved into the empty mount point', async () => {

@@ -72,30 +72,23 @@ export class CollectionStates {
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context
     if (folder.hasConfiguredLibrary()) await access.askForMissingLibraryAccessOrThrow()
+    const isLibraryThere = await folder.exists(folder.getBaseDir())
     const states = await Promise.all(
       collectionIds.map(async (id) => {
+        // Each access to a NAS that is off can take seconds, so nothing more is read from it.
+        if (!isLibraryThere) return withMissingFiles(await this.getLastKnownStateToShow(id))
         if (idIfSafeFolderName(id) !== null) await this.addPicturesOfConflictedCopies(id)
         // Reading both at the same time is much faster for a user with many collections.
         const [state, fileNames] = await Promise.all([
           this.getCollectionState(id).catch(() => this.getLastKnownStateToShow(id)),
           folder.listArtifactFileNames(id).catch(() => []),
         ])
-        return this.withMissingFiles(state, fileNames)
+        // If the folder can't be read, none of its files can be shown.
+        const missing = findFilesMissingInCollectionFolder(folder, state, fileNames)
+        return withMissingFiles(state, await missing.catch(() => state.localArtifacts))
       }),
     )
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
-  }
-
-  /** Adds the ids of missing files to the state, if there are any. */
-  private async withMissingFiles(
-    state: CollectionState,
-    earlierNames: readonly string[],
-  ): Promise<CollectionState> {
-    // If the folder can't be read, none of its files can be shown.
-    const missing = await findFilesMissingInCollectionFolder(this.context.folder, state, earlierNames).catch(
-      () => state.localArtifacts,
-    )
-    return missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
   }
 
   /**
@@ -104,10 +97,10 @@ export class CollectionStates {
    */
   private async withoutFilesRemovedElsewhere(state: CollectionState): Promise<CollectionState> {
     const { folder, manifests } = this.context
+    if (state.localArtifacts.length === 0 || !(await folder.isAvailable())) return state
     const missing = await findFilesMissingInCollectionFolder(folder, state)
     const isRemoved =
       missing.length > 0 &&
-      (await folder.isAvailable()) &&
       (await folder.mayBeSharedOrDisconnected()) &&
       (await manifests.isMissing(state.collectionId))
     if (!isRemoved) return state
@@ -300,6 +293,10 @@ export class CollectionStates {
     return artifacts.map((artifact) => withPathsInCollectionFolder(artifact, own))
   }
 }
+
+/** Adds the ids of missing files to the state, if there are any. */
+const withMissingFiles = (state: CollectionState, missing = state.localArtifacts): CollectionState =>
+  missing.length > 0 ? { ...state, missingFiles: missing.map(({ assetId }) => assetId) } : state
 
 /**
  * Whether the user has restored a collection that was deleted on this computer. It then has the same list as before the
