@@ -18,8 +18,12 @@ const PHOTOS_APP_HINT =
 const MAC_PERMISSION_HINT =
   'macOS doesn\'t let Orvella open this folder. Allow "node" and "Terminal" under System Settings > Privacy & Security > Files & Folders.'
 
+/**
+ * Orvella can't ask for the password of a NAS. After the user has entered the password in Explorer, Orvella can open the
+ * folder, too.
+ */
 const NETWORK_HINT =
-  'This folder can\'t be found. Its address has to name the computer and the folder, like "\\\\NAS\\Photos".'
+  'This folder can\'t be opened. Its address has to name the computer and the folder, like "\\\\NAS\\Photos". If it needs a password, open it in Explorer first.'
 
 /** Reads a folder for a file dialog: subfolders first, then files. Leaves out what systems hide from their users. */
 export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Folder> {
@@ -36,8 +40,10 @@ export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Fo
 function reasonOf({ code = '' }: NodeJS.ErrnoException, path: string): string {
   // macOS only asks once whether a program may open a folder such as Desktop. This is the error if the user has refused.
   if (code === 'EPERM' && process.platform === 'darwin') return MAC_PERMISSION_HINT
-  if (['EACCES', 'EPERM'].includes(code)) return "You can't open this folder."
-  return path.startsWith('\\\\') ? NETWORK_HINT : "This folder isn't there any more."
+  if (path.startsWith('\\\\')) return NETWORK_HINT
+  return ['EACCES', 'EPERM'].includes(code)
+    ? "You can't open this folder."
+    : "This folder isn't there any more."
 }
 
 /** Returns `path`, or its nearest parent that exists. */
