@@ -10,6 +10,11 @@ test.each<[string, Record<string, string>, string[]]>([
   ['each network once, by its likeliest interface', { eth0: '10.0.0.5', en1: '10.0.0.9' }, ['en1 10.0.0']],
   ['no tunnels', { utun0: '10.8.0.2', lo0: '192.168.1.1' }, []],
   [
+    'the wired network of an older PC',
+    { 'Local Area Connection': '192.168.178.20' },
+    ['Local Area Connection 192.168.178'],
+  ],
+  [
     'private networks only',
     { a: '172.15.0.4', b: '172.16.0.4', c: '172.31.255.1', d: '172.32.0.4', e: '8.8.8.8' },
     ['b 172.16.0', 'c 172.31.255'],

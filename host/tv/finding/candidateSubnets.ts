@@ -15,8 +15,11 @@ export const FALLBACK_SUBNET: CandidateSubnet = {
   reason: 'No viable private IPv4 interface detected; using default fallback subnet.',
 }
 
-/** Interfaces that lead to no TV, for example those of tunnels, containers and virtual machines. */
-const VIRTUAL = /^(awdl|bridge|docker|gif|llw|lo|stf|utun|vboxnet|vmnet)/i
+/**
+ * Interfaces that lead to no TV, for example those of tunnels, containers and virtual machines. Windows may call the
+ * wired one "Local Area Connection".
+ */
+const VIRTUAL = /^(awdl|bridge|docker|gif|llw|lo\d*$|stf|utun|vboxnet|vmnet)/i
 const PRIVATE = /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/
 /**
  * How the names of wired and wireless interfaces begin. Networks whose interface matches an earlier entry are searched
