@@ -7,8 +7,11 @@ import { testFolder } from '../../storage/testFolder'
 import { realDisks, type Disks } from './moveFolder'
 import { readAllFiles, guest, writeLibrary, otherDisks, startLibrary } from '../testLibrary'
 
-/** A folder on a NAS. While it is missing, errors about its files have the code that Node.js reports on Windows. */
-const nas = vi.hoisted(() => ({ folder: '', failedAccesses: 0 }))
+/**
+ * A folder on a NAS. While it is missing, errors about its files have the code that Node.js reports on Windows.
+ * `afterFailure` is called after each of these errors.
+ */
+const nas = vi.hoisted(() => ({ folder: '', failedAccesses: 0, afterFailure: () => {} }))
 vi.mock('node:fs/promises', async (load) => {
   const real = await load<typeof fileSystem>()
   type Access = (path: string, ...rest: unknown[]) => Promise<unknown>
@@ -18,6 +21,7 @@ vi.mock('node:fs/promises', async (load) => {
     async (path, ...rest) => {
       if (nas.folder && path.startsWith(nas.folder) && !existsSync(nas.folder)) {
         nas.failedAccesses += 1
+        nas.afterFailure()
         throw Object.assign(new Error('unknown error'), { code: 'UNKNOWN' })
       }
       return (real[name] as Access)(path, ...rest)
@@ -29,7 +33,7 @@ vi.mock('node:fs/promises', async (load) => {
 const ID = 'local-1'
 
 afterEach(() => {
-  nas.folder = ''
+  Object.assign(nas, { folder: '', afterFailure: () => {} })
   vi.restoreAllMocks()
 })
 
@@ -344,6 +348,20 @@ describe('While the drive with the library is disconnected', () => {
     const { [ID]: holidays } = await library.getCollectionStates([ID, 'system-downloads', 'account-1'])
     expect(holidays!.missingFiles).toHaveLength(2)
     expect(nas.failedAccesses).toBe(1)
+  })
+
+  test('if a NAS is switched on while a collection is renamed, photos of another computer stay in it', async () => {
+    const { library, saveFolder, pictures: imageProcessor } = await createHousehold(otherDisks)
+    await library.convertToLocal({ collectionId: 'trip', collectionMeta: guest, imageProcessor })
+    await writeLibrary(saveFolder, { trip: { photos: [1, 2], type: 'local' } })
+    const drive = join(testFolder(), 'drive')
+    renameSync(saveFolder, drive)
+    const afterFailure = () => void (nas.failedAccesses === 2 && renameSync(drive, saveFolder))
+    Object.assign(nas, { folder: saveFolder, failedAccesses: 0, afterFailure })
+    await expect(library.updateCollectionMetadata('trip', { name: 'Summer' })).rejects.toThrow(
+      LIBRARY_AWAY_MESSAGE,
+    )
+    expect((await library.getCollectionState('trip')).localArtifacts).toHaveLength(2)
   })
 
   test('a picture that was already being made isn’t saved into the empty mount point', async () => {

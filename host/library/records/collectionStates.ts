@@ -1,9 +1,11 @@
-import type {
-  CollectionMetadata,
-  CollectionState,
-  CollectionSummary,
-  LocalArtifact,
+import {
+  type CollectionMetadata,
+  type CollectionState,
+  type CollectionSummary,
+  type LocalArtifact,
+  LIBRARY_AWAY_MESSAGE,
 } from '../../../shared/bridge/library'
+import { codedError } from '../../../shared/errorCodes'
 import { idIfSafeFolderName } from '../../storage/idIfSafeFolderName'
 import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
@@ -120,7 +122,7 @@ export class CollectionStates {
   async setCollectionStateInsideLock(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context
     const id = requireIdUsableAsFolderName(collectionId)
-    const current = await this.getCollectionState(id)
+    const { state: current, isNasOff } = await this.read(id)
     const changes = typeof patch === 'function' ? patch(current) : patch
     if (!changes) return current
     const now = this.context.isoNow()
@@ -133,8 +135,13 @@ export class CollectionStates {
       },
       id,
     )
-    await this.requireLibraryIfNeededBy(current, next)
-    await manifests.syncManifestWithState(next)
+    if (!isNasOff) {
+      await this.requireLibraryIfNeededBy(current, next)
+      await manifests.syncManifestWithState(next)
+    } else if ([current, next].some(needsCollectionFolder)) {
+      // The NAS may be on again by now, but `current` may lack pictures of other computers, so it isn't saved.
+      throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
+    }
     const state = record.readState()
     await record.writeStateOrThrow({ ...state, collections: { ...state.collections, [id]: next } })
     return next
@@ -211,16 +218,29 @@ export class CollectionStates {
     return this.setCollectionStateInsideLock(id, missing ?? {})
   }
 
-  private async read(collectionId: string): Promise<{ state: CollectionState; hasNeededManifest: boolean }> {
+  /** If `isNasOff` is true, the state may lack pictures of other computers, so it must not replace the manifest. */
+  private async read(
+    collectionId: string,
+  ): Promise<{ state: CollectionState; hasNeededManifest: boolean; isNasOff: boolean }> {
     const id = idIfSafeFolderName(collectionId)
     if (id === null) {
-      return { state: createDefaultCollectionState(collectionId), hasNeededManifest: false }
+      const state = createDefaultCollectionState(collectionId)
+      return { state, hasNeededManifest: false, isNasOff: false }
     }
-    const manifest = await this.context.manifests.readManifest(id)
+    const { folder, manifests } = this.context
+    const manifest = await manifests.readManifest(id).catch(async (error: unknown) => {
+      // While a NAS is off, Windows doesn't report its files as missing, but gives other errors.
+      if (await folder.exists(folder.getBaseDir())) throw error
+      return 'nas-off'
+    })
+    if (typeof manifest === 'string') {
+      return { state: await this.combineWithManifest(id, null), hasNeededManifest: false, isNasOff: true }
+    }
     const state = await this.combineWithManifest(id, manifest)
     return {
       state: manifest ? state : await this.withoutFilesRemovedElsewhere(state),
-      hasNeededManifest: manifest !== null || !this.context.folder.hasConfiguredLibrary(),
+      hasNeededManifest: manifest !== null || !folder.hasConfiguredLibrary(),
+      isNasOff: false,
     }
   }
 

@@ -27,10 +27,9 @@ export class Manifests {
   wasDamagedWhenLastRead = (collectionId: string) => this.damaged.has(collectionId)
 
   /**
-   * Reads a collection from its manifest, without checking the paths in it. Null if there is no save folder, if the
-   * library's drive is disconnected, or if the manifest is missing or damaged. Throws if another program has locked it,
-   * or if a cloud folder can't download it at the moment: another computer may have added pictures to it, so it must
-   * not be replaced.
+   * Reads a collection from its manifest, without checking the paths in it. Null if there is no save folder, or if the
+   * manifest is missing or damaged. Throws if another program has locked it, or if a NAS or a cloud folder can't deliver
+   * it at the moment: another computer may have added pictures to it, so it must not be replaced.
    */
   async readManifest(collectionId: string): Promise<CollectionState | null> {
     if (!this.folder.hasConfiguredLibrary()) return null
@@ -38,8 +37,7 @@ export class Manifests {
     try {
       text = await this.folder.withAccess(() => readTextWithRetries(this.pathOf(collectionId)))
     } catch (cause) {
-      // While a NAS is off, Windows doesn't report its files as missing, but gives other errors.
-      if (hasCode(cause, 'ENOENT') || !(await this.folder.exists(this.folder.getBaseDir()))) return null
+      if (hasCode(cause, 'ENOENT')) return null
       console.warn(`Failed to read manifest for ${collectionId}:`, messageOf(cause))
       throw codedError('LIBRARY_AWAY', MANIFEST_LOCKED_MESSAGE, { cause })
     }
