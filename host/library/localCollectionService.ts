@@ -174,6 +174,9 @@ export class LocalCollectionService {
     return this.folder.currentPathOrGivenPath(path)
   }
 
+  /** Throws if the library's drive is disconnected. */
+  requireLibrary = (): Promise<void> => this.folder.requireLibrary()
+
   /** Throws if the file belongs to the library and the library's drive is disconnected. */
   async requireLibraryIfFileIsInIt(path: string): Promise<void> {
     if (this.folder.collectionIdOfArtifactFile(path) !== null) await this.folder.requireLibrary()

@@ -28,6 +28,7 @@ import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestHostWithTvs, type TestWindowOptions } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
+import { writeLibrary } from '../../library/testLibrary'
 import { testFolder } from '../../storage/testFolder'
 import { eventually } from '../../../script/eventually'
 
@@ -230,6 +231,27 @@ test('If the library’s drive is disconnected while a collection is re-sent, th
   renameSync(saveFolderPath, join(drive, 'disconnected'))
   expect(await running).toMatchObject({ state: 'failed', failedCount: 1, lastError: LIBRARY_AWAY_MESSAGE })
   expect(sent()).toEqual([2, 0])
+})
+
+test('While a shared library’s drive is disconnected, no re-send deletes another computer’s photos from the TV', async () => {
+  const { sync, sent, ask, home } = await start()
+  const drive = testFolder()
+  const saveFolderPath = join(drive, 'connected')
+  mkdirSync(saveFolderPath)
+  await writeLibrary(saveFolderPath, { trip: { photos: [1, 2], type: 'local' } })
+  await ask('settings.updateLibraryPreferences', { saveFolderPath })
+  await sync({ collectionId: 'trip' })
+  expect(sent()).toEqual([5, 0])
+
+  const { eventLog } = home.tvs[0]!
+  const resend = () => sync({ collectionId: 'trip', clearScope: 'collection' })
+  const running = resend()
+  await eventLog.waitUntil(() => eventLog.events.filter(({ what }) => what === 'picture').length === 6)
+  renameSync(saveFolderPath, join(drive, 'disconnected'))
+  await running
+  expect(sent()).toEqual([5, 0])
+  await expect(resend()).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
+  expect(sent()).toEqual([5, 0])
 })
 
 test('If a sync deletes the picture on the wall, its new copy or another picture of the collection takes its place', async () => {

@@ -47,6 +47,11 @@ export type SyncItem = FileSyncItem | DownloadSyncItem
 export const artworkOf = (item: SyncItem): Artwork =>
   item.kind === 'file' ? artworkFromRecord(item.artifact) : item.sourceImage
 
+const FILE_ID_PREFIX = 'asset:'
+
+/** Whether a `syncItemId` belongs to a `FileSyncItem`. */
+export const isIdOfLibraryFile = (syncItemId: string): boolean => syncItemId.startsWith(FILE_ID_PREFIX)
+
 const sha256Of = (value: string) => createHash('sha256').update(value).digest('hex')
 
 const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestNonThumbnailUrlOf(row))
@@ -89,7 +94,7 @@ export function listSyncItems({
     return [
       {
         kind: 'file',
-        syncItemId: `asset:${artifact.assetId}`,
+        syncItemId: `${FILE_ID_PREFIX}${artifact.assetId}`,
         itemId: artifact.assetId,
         assetId: artifact.assetId,
         artifact,

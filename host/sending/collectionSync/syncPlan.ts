@@ -2,9 +2,15 @@ import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../
 import type { Host } from '../../host'
 import { deletionScopeOfSync, isToClear, planPiecesToClear } from './piecesToClear'
 import type { RunningSync } from './runningSync'
-import type { SyncItem } from './syncItems'
+import { isIdOfLibraryFile, type SyncItem } from './syncItems'
 import { hasWrongOrientationAndCanBeRemade } from './syncOrientation'
-import { findItemsOnTv, type ItemOnTv, type SyncSituation, type UploadedFile } from './syncSituation'
+import {
+  findItemsOnTv,
+  syncItemIdsIn,
+  type ItemOnTv,
+  type SyncSituation,
+  type UploadedFile,
+} from './syncSituation'
 
 const emptyCollection = 'This collection is empty, so nothing was changed on the TV.'
 
@@ -28,7 +34,7 @@ export interface SyncPlan {
 
 /**
  * Decides what a sync sends and deletes, but changes nothing yet. Throws if an empty collection would replace all art
- * on the TV.
+ * on the TV, or if the library is needed, but its drive is disconnected.
  */
 export async function planSync(
   host: Pick<Host, 'library'>,
@@ -36,12 +42,19 @@ export async function planSync(
   request: CollectionSyncRequest,
   situation: SyncSituation,
 ): Promise<SyncPlan> {
-  const { items, listed, lastSync, orientation } = situation
+  const { collectionId, items, listed, uploads, lastSync, orientation } = situation
   const clearScope = deletionScopeOfSync(request, situation)
   if (clearScope === 'all' && items.length === 0) throw new Error(emptyCollection)
   const onTv = findItemsOnTv(situation)
   const { toClear, released } = await planPiecesToClear(host, sync, request, situation, onTv)
   const replaced = onTv.filter(({ entry }) => isToClear(toClear, entry))
+
+  // Another computer that shares the library may have added photos that this computer's own record lacks. While the
+  // library's drive is disconnected, these photos seem to be removed from the collection, so this throws.
+  const current = new Set(onTv.map(({ entry }) => entry))
+  const removed = Object.values(uploads).filter((entry) => isToClear(toClear, entry) && !current.has(entry))
+  if (removed.some((entry) => syncItemIdsIn(entry, collectionId).some(isIdOfLibraryFile)))
+    await host.library.requireLibrary()
 
   // The sizes in the TV's list show whether a piece was made for another orientation. They are ignored if the last sync
   // was complete and for the same orientation, because TVs that list wrong sizes would otherwise get the same pictures
