@@ -240,12 +240,27 @@ describe('a window', () => {
       const chosen = opened.desktop.showOpenDialog({ kind: 'file', defaultPath: opened.folder })
       await page.getByRole('button', { name: 'Network' }).click()
       await page.keyboard.type(String.raw`NAS\Photos`)
-      await page.keyboard.press('Enter')
+      await page.getByRole('button', { name: 'Open' }).click()
       await page.getByText('beach.png').dblclick()
       expect(await chosen).toEqual({ canceled: false, paths: [join(folder, 'beach.png')] })
       vi.restoreAllMocks()
     },
   )
+
+  it('opens a new folder if its user clicks "Choose" after typing the name, instead of returning the folder around it', async () => {
+    const chosen = opened.desktop.showOpenDialog({
+      kind: 'folder',
+      defaultPath: opened.folder,
+      createFolder: true,
+      buttonLabel: 'Choose',
+    })
+    await page.getByRole('button', { name: 'New Folder' }).click()
+    await page.keyboard.type('Frame photos')
+    await page.getByRole('button', { name: 'Choose' }).click()
+    await page.getByRole('navigation', { name: 'Folder' }).getByText('Frame photos').waitFor()
+    await page.getByRole('button', { name: 'Choose' }).click()
+    expect(await chosen).toEqual({ canceled: false, paths: [join(opened.folder, 'Frame photos')] })
+  })
 
   it('runs menu items by key and by mouse', async () => {
     const upload = vi.fn()

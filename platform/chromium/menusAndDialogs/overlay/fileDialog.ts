@@ -93,6 +93,8 @@ class FileDialog {
   private folder: Folder
   /** Increases each time the user opens a folder. */
   private visits = 0
+  /** Opens the folder that the user types above the files. Null while there is no text field for it. */
+  private openTypedFolder: (() => void) | null = null
   private readonly selection: FileSelection
 
   constructor(
@@ -103,6 +105,8 @@ class FileDialog {
     this.selection = new FileSelection(look.multiple)
     this.confirm = createElement('button', { className: 'primary' }, look.button)
     this.confirm.addEventListener('click', () => void this.finish())
+    // Keeps the focus in the text field above the files, which disappears when it loses the focus.
+    this.confirm.addEventListener('mousedown', (event) => event.preventDefault())
     const cancel = createElement('button', {}, 'Cancel')
     cancel.addEventListener('click', () => this.settle(null))
     const newFolder = createElement('button', {}, 'New Folder')
@@ -163,6 +167,7 @@ class FileDialog {
   }
 
   private async finish(): Promise<void> {
+    if (this.openTypedFolder) return this.openTypedFolder()
     const folder = this.folderToOpen
     if (folder) return this.goTo(folder.path)
     const paths = this.answer()
@@ -212,6 +217,7 @@ class FileDialog {
 
   private openFolder(folder: Folder): void {
     this.folder = folder
+    this.openTypedFolder = null
     this.selection.clear()
     this.draw()
     this.list.focus()
@@ -244,18 +250,30 @@ class FileDialog {
     this.showFieldAboveFiles(field, (address) => void this.goTo(`\\\\${address.replace(/^[\\/]+/, '')}`))
   }
 
-  /** Calls `onEnter` with the field's text when the user presses Enter, unless the field is empty. */
-  private showFieldAboveFiles(field: HTMLInputElement, onEnter: (text: string) => void): void {
+  /**
+   * Calls `openFolder` with the field's text when the user presses Enter or clicks the dialog's button, unless the field
+   * is empty.
+   */
+  private showFieldAboveFiles(field: HTMLInputElement, openFolder: (text: string) => void): void {
     const row = createFolderFieldRow(field)
+    const open = () => {
+      const text = field.value.trim()
+      if (text) openFolder(text)
+    }
     this.list.prepend(row)
     field.select()
     field.focus()
     field.addEventListener('keydown', (event) => {
       event.stopPropagation()
-      const text = field.value.trim()
-      if (event.key === 'Enter' && text) onEnter(text)
+      if (event.key === 'Enter') open()
     })
-    field.addEventListener('blur', () => row.remove())
+    field.addEventListener('blur', () => {
+      row.remove()
+      this.openTypedFolder = null
+      this.refreshConfirm()
+    })
+    this.openTypedFolder = open
+    this.refreshConfirm()
   }
 
   private draw(): void {
@@ -379,7 +397,7 @@ class FileDialog {
   }
 
   private refreshConfirm(): void {
-    this.confirm.disabled = this.answer() === null && !this.folderToOpen
+    this.confirm.disabled = this.answer() === null && !this.folderToOpen && !this.openTypedFolder
   }
 }
 
