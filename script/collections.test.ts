@@ -1,13 +1,15 @@
 // @vitest-environment jsdom
-import { existsSync } from 'node:fs'
+import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startLibrary } from '../host/library/testLibrary'
 import type { Artwork } from '../shared/artwork'
 import { artistOf } from '../shared/artwork/artworkReaders'
 import type { AccountServer } from '../simulators/account/accountServer'
 import { addToCollectionAndShowResult } from '../ui/collections/adding/addToCollectionAndShowResult'
 import { getCollectionDisplayImages } from '../ui/collections/records/collectionDisplayImages'
+import { pictureCountToShow } from '../ui/collections/records/notFullyLoaded'
 import { createAppStore } from '../ui/appStore'
 import { makeSavedImageRecord } from '../ui/send/sending/savedImageRecord'
 import { startTestHostAndAccount } from './startTestHostAndAccount'
@@ -17,11 +19,13 @@ const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 let server: AccountServer
 let store: ReturnType<typeof createAppStore>
 let photo: Artwork
+let saveFolder: string
 
 /** Connects the window's store to a real library and a simulated account server. */
 beforeEach(async () => {
   const library = await startTestHostAndAccount([ada])
   server = library.server
+  saveFolder = library.host.settings.current().library.saveFolderPath!
   const localPath = join(library.pictures, 'photo.jpg')
   await sharp({ create: { width: 64, height: 36, channels: 3, background: '#2F6B80' } }).toFile(localPath)
   photo = { original: null, id: 'local-1', localPath }
@@ -53,6 +57,20 @@ test("a guest's collection moves to the account at sign-in, and can be restored 
   await actions().restoreMissingCollection(named('Sea')!.id)
   expect(named('Sea')?.id).toBe(server.person(ada.email).collections[0]?.id)
   expect(filesOf('Sea').map(existsSync)).toEqual([true])
+})
+
+test("a collection with another computer's photo isn't called empty while the library's drive is disconnected", async () => {
+  await store.getActions().auth.login(ada)
+  const { id } = await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
+  const { library, photos, pictures: imageProcessor } = await startLibrary({ saveFolder })
+  await library.appendToLocalCollection({ collectionId: id, localInputs: await photos(1), imageProcessor })
+
+  renameSync(saveFolder, `${saveFolder} away`)
+  await actions().loadUserCollections()
+  expect(pictureCountToShow(named('Sea')!)).toBeNull()
+  renameSync(`${saveFolder} away`, saveFolder)
+  await actions().refreshCollectionsFromAccount()
+  expect(pictureCountToShow(named('Sea')!)).toBe(1)
 })
 
 test('a crop is stored on the account as a recipe, survives malformed answers, and is deleted with its row', async () => {

@@ -67,6 +67,11 @@ export interface CollectionState {
   /** The asset ids of files that can't be found at the moment. Only the host's answers have this field. */
   missingFiles?: string[]
   /**
+   * True if the library's folder can't be found at the moment. The collection may then have photos from other computers
+   * that aren't listed here. Only the host's answers have this field.
+   */
+  isLibraryAway?: boolean
+  /**
    * The catalogue pictures of a conversion that is running or has failed. A conversion saves a file for each picture of
    * a collection.
    */

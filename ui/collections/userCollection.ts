@@ -16,6 +16,8 @@ export interface UserCollection extends Partial<Publication> {
   localArtifacts: Artwork[]
   /** The asset ids of those files that can't be found at the moment. */
   missingFiles?: readonly string[]
+  /** True if the library's folder can't be found at the moment. `localArtifacts` may then be incomplete. */
+  isLibraryAway?: boolean
   type: CollectionType
   conversionStatus: ConversionState
   lastConversionError?: string | null

@@ -78,7 +78,10 @@ export class CollectionStates {
     const states = await Promise.all(
       collectionIds.map(async (id) => {
         // Each access to a NAS that is off can take seconds, so nothing more is read from it.
-        if (!isLibraryThere) return withMissingFiles(await this.getLastKnownStateToShow(id))
+        if (!isLibraryThere) {
+          const known = withMissingFiles(await this.getLastKnownStateToShow(id))
+          return folder.hasConfiguredLibrary() ? { ...known, isLibraryAway: true } : known
+        }
         if (idIfSafeFolderName(id) !== null) await this.addPicturesOfConflictedCopies(id)
         // Reading both at the same time is much faster for a user with many collections.
         const [state, fileNames] = await Promise.all([

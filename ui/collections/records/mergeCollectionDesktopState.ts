@@ -27,6 +27,7 @@ export function mergeCollectionDesktopState(
       accountRows,
     ),
     missingFiles: desktop?.missingFiles ?? [],
+    isLibraryAway: desktop?.isLibraryAway ?? false,
     type: desktop?.type || collection.type || 'remote',
     conversionStatus: desktop?.conversionStatus || collection.conversionStatus || 'idle',
     lastConversionError: desktop?.lastError ?? null,

@@ -24,9 +24,13 @@ export function withLoadFailureIfEmpty(collection: UserCollection): UserCollecti
   return { ...collection, imagesLoadFailed: true }
 }
 
-/** The count beside a collection's name. Null if the collection seems to be empty only because it isn't loaded. */
+/**
+ * The count beside a collection's name. Null if the collection may only seem to be empty, because it isn't loaded or the
+ * library's drive is disconnected.
+ */
 export const pictureCountToShow = (collection: UserCollection): number | null =>
-  getCollectionDisplayImageCount(collection) || (isNotFullyLoaded(collection) ? null : 0)
+  getCollectionDisplayImageCount(collection) ||
+  (isNotFullyLoaded(collection) || collection.isLibraryAway ? null : 0)
 
 export const notFullyLoadedTitle = "Couldn't load this collection's images"
 /** The message if an action needs all pictures of a collection, but some couldn't be loaded. */

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { artworkFromRecord } from '../../../shared/artwork/artworkRecords'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
+import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import type { UserCollection } from '../userCollection'
@@ -180,6 +181,16 @@ test('a collection isn’t called empty if its images couldn’t be loaded, and 
   act(() => store.getActions().saveFolderPath.set('/Users/ada/Downloads'))
   const notice = await screen.findByText("1 image can't be shown.")
   expect(notice.parentElement?.textContent).toContain('"Collections" in /Users/ada/Downloads')
+})
+
+test('while the library’s drive is disconnected, a collection without known photos says so instead of being empty', async () => {
+  const state = { collectionId: 'c', localArtifacts: [], isLibraryAway: true }
+  open(
+    null,
+    { collections: { getDesktopStates: () => ({ c: state }) as never } },
+    { ...holiday, localArtifacts: [] },
+  )
+  await screen.findByText(LIBRARY_AWAY_MESSAGE)
 })
 
 test('if a Mac doesn’t let Orvella read the library, the collection says where to allow it', async () => {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { CloudOff, ImagePlus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
+import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { useArtActions } from '../../browse/useArtActions'
 import { Button } from '../../parts/Button'
@@ -148,6 +149,8 @@ function NoImages({ collection }: { collection: UserCollection }) {
       </div>
     )
   }
+  if (collection.isLibraryAway)
+    return <EmptyState title="No images can be shown">{LIBRARY_AWAY_MESSAGE}</EmptyState>
   return (
     <EmptyState title="No images in this collection yet">
       {collection.isPublic ? (

@@ -14,6 +14,7 @@ import { isNotFullyLoaded, isOnAccount, withLoadFailureIfEmpty } from '../record
 import { collectionsAtOnce, readAccountPicturesOfCollection, toUserCollection } from './readAccount'
 import { withChangesMadeWhileReading } from './changesMadeWhileReading'
 import { accountMetadataIfLibraryDiffers, isCollectionVisibleTo } from './combineRecords'
+import { readDesktopStates } from './desktopStates'
 
 /**
  * Reads the collections' pictures from the account again, because another device may have changed them. Also looks for
@@ -93,10 +94,19 @@ async function refreshPictures(
   }
   // Reads the files of some collections again. Missing files may be back, for example because their drive is connected
   // again. The open collection may have new photos from another computer with the same library.
-  for (const { id, missingFiles } of collections()) {
-    const isOpen = id === getState().activeCollectionId || ids?.includes(id)
-    if (isOpen || missingFiles?.length) await unlessSignedOut(actions.refreshCollectionDesktopState(id))
-  }
+  const { activeCollectionId } = getState()
+  const toReadAgain = collections().filter(
+    ({ id, missingFiles, isLibraryAway }) =>
+      id === activeCollectionId || ids?.includes(id) || missingFiles?.length || isLibraryAway,
+  )
+  const states = await unlessSignedOut(
+    readDesktopStates(toReadAgain.map(({ id }) => id)).catch((error: unknown) => {
+      console.error('Error refreshing desktop collection states:', error)
+      return {}
+    }),
+  )
+  for (const [collectionId, desktopState] of Object.entries(states))
+    actions.mergeDesktopState({ collectionId, desktopState })
   if (hasGone) await actions.loadUserCollections({ force: true })
   return hasGone || read.every(({ rows }) => rows)
 }

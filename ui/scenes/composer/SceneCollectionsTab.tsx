@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { ChevronLeft } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
+import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import {
   getCollectionCoverThumbnail,
@@ -91,5 +92,9 @@ function NoImages({ collection }: { collection: UserCollection }) {
   const { isReading } = useReadCollectionAgain(collection)
   if (useHasLoadFailed(collection)) return <p className={styles.note}>{notFullyLoadedMessage}</p>
   if (isReading || isNotFullyLoaded(collection)) return <Spinner label="Loading images" size={28} />
-  return <p className={styles.note}>This collection is empty.</p>
+  return (
+    <p className={styles.note}>
+      {collection.isLibraryAway ? LIBRARY_AWAY_MESSAGE : 'This collection is empty.'}
+    </p>
+  )
 }
