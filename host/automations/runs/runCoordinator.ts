@@ -150,7 +150,10 @@ export class RunCoordinator {
    */
   private async findOwnPhotos(collectionIds: readonly string[] = []): Promise<LocalArtifact[]> {
     const { library } = this.host
-    const files = await Promise.all(collectionIds.map((id) => library.getLocalArtifacts(id))).catch(() => [])
+    const files = await library
+      .requireLibrary()
+      .then(() => Promise.all(collectionIds.map((id) => library.getLocalArtifacts(id))))
+      .catch(() => [])
     return files.flat().filter(isOriginalOnlyOnThisComputer)
   }
 

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Automation } from '../../../shared/bridge/automations'
+import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import type { AutomationField } from '../account/owedAutomations'
 import { startTestAccountServer, type Computer } from '../../testAccounts'
 import { eventually } from '../../../script/eventually'
@@ -214,7 +215,8 @@ test.each([
   const runs: string[] = []
   const open = async (name: string, source: object | null, photos: string[]) => {
     const localArtifacts = photos.map((assetId) => ({ assetId, localPath: `/${assetId}.jpg` }))
-    const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => localArtifacts } }
+    const library = { requireLibrary: async () => {}, getLocalArtifacts: async () => localArtifacts }
+    const here = { ...computer({ clock }), library }
     vi.spyOn(here.scenes, 'get').mockReturnValue({ items: [{ tvKey: 'tv', source }] } as never)
     const runCoordinator = coordinatorOf(here as never, false, { randomWait: 0 })
     await here.scheduler.initialize(async () => void runs.push(name), null, { runCoordinator })
@@ -280,7 +282,14 @@ const fairRotation = {
 }
 const sync = { type: 'sync-collection', params: { collectionId: 'family' } }
 
-test.each<[string, { action: object; isTvOffAt9?: boolean; hasLaptopPhotos?: boolean }, string]>([
+interface LaterRuns {
+  action: object
+  isTvOffAt9?: boolean
+  hasLaptopPhotos?: boolean
+  isLaptopsDriveAway?: boolean
+}
+
+test.each<[string, LaterRuns, string]>([
   [
     'the computer that did the last run goes on with a fair rotation, so no picture is repeated early',
     { action: fairRotation },
@@ -293,11 +302,16 @@ test.each<[string, { action: object; isTvOffAt9?: boolean; hasLaptopPhotos?: boo
     'laptop',
   ],
   [
+    'a computer doesn’t take over while its library’s drive is disconnected, because it can’t send its own photos',
+    { action: fairRotation, hasLaptopPhotos: true, isLaptopsDriveAway: true },
+    'desktop',
+  ],
+  [
     'the computer that did the last sync also does the next one, so no picture in a mat is on the TV twice',
     { action: sync },
     'desktop',
   ],
-])('%s', async (_, { action, isTvOffAt9 = false, hasLaptopPhotos = false }, expected) => {
+])('%s', async (_, { action, isTvOffAt9, hasLaptopPhotos, isLaptopsDriveAway }, expected) => {
   // Gives the desktop a longer random wait than the laptop. So only the rule for fair rotations can keep the laptop
   // from running the automation first.
   const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
@@ -310,7 +324,13 @@ test.each<[string, { action: object; isTvOffAt9?: boolean; hasLaptopPhotos?: boo
   let isTvOff = false
   const pool = { reach: async () => reach(isTvOff), wasOnSinceStartOrComputerSleep: () => true }
   const open = async (name: string, randomWait: number, photos: object[]) => {
-    const here = { ...computer({ clock }), library: { getLocalArtifacts: async () => photos } }
+    const requireLibrary = async () => {
+      if (name === 'laptop' && isLaptopsDriveAway) throw new Error(LIBRARY_AWAY_MESSAGE)
+    }
+    const here = {
+      ...computer({ clock }),
+      library: { requireLibrary, getLocalArtifacts: async () => photos },
+    }
     const show = async ({ id }: Automation) => {
       if (!isTvOff && action === fairRotation)
         await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
@@ -324,7 +344,7 @@ test.each<[string, { action: object; isTvOffAt9?: boolean; hasLaptopPhotos?: boo
   }
   const computers = [await open('desktop', 1000, [])]
   for (const hour of ['08', '09', '10']) {
-    isTvOff = isTvOffAt9 && hour === '09'
+    isTvOff = isTvOffAt9 === true && hour === '09'
     await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
     await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).not.toContain(1))
     if (hour === '08') {
@@ -342,7 +362,7 @@ test('a laptop that slept doesn’t take over a fair rotation that another compu
   const runs: string[] = []
   const open = async (name: string, randomWait: number) => {
     const clock = new TestClock('2026-05-04T07:30:00Z')
-    const here = computer({ clock })
+    const here = { ...computer({ clock }), library: { requireLibrary: async () => {} } }
     const show = async ({ id }: Automation) => {
       await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
       runs.push(name)
