@@ -341,13 +341,13 @@ describe('While the drive with the library is disconnected', () => {
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
   })
 
-  test('a NAS is accessed only once to show all collections, because each access can take seconds', async () => {
+  test('a NAS isn’t accessed for each collection, because each access can take seconds', async () => {
     const { library, saveFolder } = await createHousehold()
     renameSync(saveFolder, join(testFolder(), 'drive'))
     Object.assign(nas, { folder: saveFolder, failedAccesses: 0 })
     const { [ID]: holidays } = await library.getCollectionStates([ID, 'system-downloads', 'account-1'])
     expect(holidays!.missingFiles).toHaveLength(2)
-    expect(nas.failedAccesses).toBe(1)
+    expect(nas.failedAccesses).toBe(2)
   })
 
   test('if a NAS is switched on while a collection is renamed, photos of another computer stay in it', async () => {
@@ -411,6 +411,8 @@ test.each([
   const collection = { collectionId: ID, collectionMeta: guest, imageProcessor }
   await before.appendToLocalCollection({ ...collection, localInputs: await photos(1) })
   rmSync(collectionsIn(saveFolder), { recursive: true })
+  const { isLibraryAway = false } = (await before.getCollectionStates([ID]))[ID]!
+  expect(isLibraryAway).toBe(!isCreated)
 
   const { library } = await startLibrary({ root })
   const adding = library.appendToLocalCollection({ ...collection, localInputs: await photos(2) })

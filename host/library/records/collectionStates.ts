@@ -74,13 +74,13 @@ export class CollectionStates {
   async getCollectionStates(collectionIds: readonly string[] = []): Promise<Record<string, CollectionState>> {
     const { folder, access } = this.context
     if (folder.hasConfiguredLibrary()) await access.askForMissingLibraryAccessOrThrow()
-    const isLibraryThere = await folder.exists(folder.getBaseDir())
+    // If the user has deleted the library's folder, this creates it again.
+    const isLibraryThere = await folder.isAvailable().catch(() => false)
     const states = await Promise.all(
       collectionIds.map(async (id) => {
         // Each access to a NAS that is off can take seconds, so nothing more is read from it.
         if (!isLibraryThere) {
-          const known = withMissingFiles(await this.getLastKnownStateToShow(id))
-          return folder.hasConfiguredLibrary() ? { ...known, isLibraryAway: true } : known
+          return { ...withMissingFiles(await this.getLastKnownStateToShow(id)), isLibraryAway: true }
         }
         if (idIfSafeFolderName(id) !== null) await this.addPicturesOfConflictedCopies(id)
         // Reading both at the same time is much faster for a user with many collections.
