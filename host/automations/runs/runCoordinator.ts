@@ -22,8 +22,8 @@ interface WaitTimes {
    */
   outOfReachWait: number
   /**
-   * The additional wait on a computer that isn't the best one for the run, so that a better one can run it first. See
-   * `isBestComputerFor`.
+   * The additional wait on a computer that isn't the best one for the run, so that a better one can run it first. Some
+   * computers wait twice as long, see `countWaitsForBetterComputers`.
    */
   notBestWait: number
   /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
@@ -43,7 +43,7 @@ interface WaitTimes {
 
 const usualTimes: WaitTimes = {
   randomWait: 2_000,
-  outOfReachWait: 30_000,
+  outOfReachWait: 40_000,
   notBestWait: 10_000,
   accountTimeout: 5_000,
   tokenTimeout: 20_000,
@@ -97,7 +97,7 @@ export class RunCoordinator {
   private async waitTimeFor(automation: Automation): Promise<number> {
     const { outOfReachWait, notBestWait } = this.times
     const isReached = await reachOrWakeAnyTvForPlannedRun(this.host, automation)
-    const wait = (await this.isBestComputerFor(automation)) ? 0 : notBestWait
+    const wait = (await this.countWaitsForBetterComputers(automation)) * notBestWait
     if (isReached) return wait
     // If the TVs are off, no computer reaches them. A computer that isn't at home mustn't do the run then, because it
     // couldn't change the missed settings when the TVs are on again.
@@ -107,23 +107,25 @@ export class RunCoordinator {
     return isProbablyHome ? notBestWait + wait : outOfReachWait
   }
 
-  private async isBestComputerFor({ id, action }: Automation): Promise<boolean> {
+  /**
+   * How often this computer waits for `notBestWait` before the run: 0 if it is the best one for the run, 1 if another
+   * computer may be better, and 2 if another computer has more of the user's own photos.
+   */
+  private async countWaitsForBetterComputers({ id, action }: Automation): Promise<0 | 1 | 2> {
     const { scenes } = this.host
     for (const step of stepsOf(action)) {
       const definition = findStepTypeDefinition(step)
       // Another computer may have a newer version of Orvella, which knows this type of step.
-      if (!definition) return false
+      if (!definition) return 1
       // If a piece of the scene was deleted from its TV, only a computer that knows the piece's source can send it
       // again.
       if (step.type === 'show-scene') {
-        if (!scenes.get(step.params.sceneId)?.items.every(({ source }) => source)) return false
+        if (!scenes.get(step.params.sceneId)?.items.every(({ source }) => source)) return 1
       }
       // A sync leaves out the user's own photos whose files are on another computer.
       if (step.type === 'sync-collection') {
         const ownPhotos = await this.findOwnPhotos([step.params.collectionId])
-        const photosElsewhere = countPhotosElsewhere(step.params, ownPhotos)
-        if (ownPhotos.length < photosElsewhere) return false
-        if (ownPhotos.length > photosElsewhere) continue
+        if (ownPhotos.length < countPhotosElsewhere(step.params, ownPhotos)) return 2
       }
       // Each computer only knows the random pictures that it has picked itself, and only recognises the pictures with a
       // crop or mat that it has sent itself. So the computer that did the last run also does the next one. Otherwise,
@@ -131,10 +133,10 @@ export class RunCoordinator {
       // don't have may always take over, so that these photos are shown, too.
       if ('showArt' in definition && !(await this.didLastRun(id))) {
         const collectionIds = step.type === 'display-random-artwork' ? step.params.collectionIds : []
-        if ((await this.findOwnPhotos(collectionIds)).length === 0) return false
+        if ((await this.findOwnPhotos(collectionIds)).length === 0) return 1
       }
     }
-    return true
+    return 0
   }
 
   /** Whether this computer did the last run of the automation. Also true if the automation has never run. */

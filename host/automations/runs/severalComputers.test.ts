@@ -195,23 +195,24 @@ test.each(seeds.flatMap((seed) => [false, true].map((isLaptopAway) => ({ seed, i
   },
 )
 
-test.each([
+test.each<[string, object, string?]>([
   [
     'a scene is shown by the computer that could also send its pieces again',
     { type: 'show-scene', params: { sceneId: 'evening', sceneName: null } },
   ],
   [
-    'a collection is synced by the computer that has most of the user’s own photos',
+    'a collection is synced by the computer that has most of the user’s own photos, even if it didn’t do the last sync',
     {
       type: 'sync-collection',
       params: { collectionId: 'family', ownPhotos: { desktop: ['photo1', 'photo2'], laptop: ['photo3'] } },
     },
+    '2026-05-03T08:00:00Z',
   ],
-])('%s', async (_, action) => {
+])('%s', async (_, action, lastRunAt) => {
   const clock = new TestClock('2026-05-04T07:00:00Z')
   const { anna, computer, report } = await startTestAccountServer()
   const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
-  anna.automations = [{ id: '1', name: 'Morning', action, ...daily }]
+  anna.automations = [{ id: '1', name: 'Morning', action, lastRunAt, ...daily }]
   const runs: string[] = []
   const open = async (name: string, source: object | null, photos: string[]) => {
     const localArtifacts = photos.map((assetId) => ({ assetId, localPath: `/${assetId}.jpg` }))
@@ -285,6 +286,7 @@ const sync = { type: 'sync-collection', params: { collectionId: 'family' } }
 interface LaterRuns {
   action: object
   isTvOffAt9?: boolean
+  hasDesktopPhotos?: boolean
   hasLaptopPhotos?: boolean
   isLaptopsDriveAway?: boolean
 }
@@ -311,7 +313,13 @@ test.each<[string, LaterRuns, string]>([
     { action: sync },
     'desktop',
   ],
-])('%s', async (_, { action, isTvOffAt9, hasLaptopPhotos, isLaptopsDriveAway }, expected) => {
+  [
+    'the same computer also goes on with a sync if both share their own photos on a drive',
+    { action: sync, hasDesktopPhotos: true, hasLaptopPhotos: true },
+    'desktop',
+  ],
+])('%s', async (_, given, expected) => {
+  const { action, isTvOffAt9, hasDesktopPhotos, hasLaptopPhotos, isLaptopsDriveAway } = given
   // Gives the desktop a longer random wait than the laptop. So only the rule for fair rotations can keep the laptop
   // from running the automation first.
   const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
@@ -342,13 +350,14 @@ test.each<[string, LaterRuns, string]>([
     await report(here)
     return here
   }
-  const computers = [await open('desktop', 1000, [])]
+  const photos = [{ localPath: '/photo.jpg' }]
+  const computers = [await open('desktop', 1000, hasDesktopPhotos ? photos : [])]
   for (const hour of ['08', '09', '10']) {
     isTvOff = isTvOffAt9 === true && hour === '09'
     await clock.advanceTo(`2026-05-04T${hour}:00:00Z`)
     await eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).not.toContain(1))
     if (hour === '08') {
-      computers.push(await open('laptop', 0, hasLaptopPhotos ? [{ localPath: '/photo.jpg' }] : []))
+      computers.push(await open('laptop', 0, hasLaptopPhotos ? photos : []))
     }
   }
   expect(runs).toEqual(['desktop', expected, expected])
