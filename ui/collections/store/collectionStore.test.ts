@@ -352,11 +352,10 @@ test('collections that another device has published or deleted show it after the
   expect(named('Old')).toBeUndefined()
 })
 
-test('a photo that another computer adds to a shared library appears in the open collection after the next refresh', async () => {
+test('a photo that another computer adds to a shared library appears after the next refresh, even if its collection isn’t open', async () => {
   const { id } = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
-  actions().setActiveCollectionId(id)
   await bridge.bridge.collections.appendToLocal({ collectionId: id, localInputs: [photo] } as never)
   await actions().refreshCollectionsFromAccount()
   expect(getCollectionDisplayImages(named('Trips'))).toMatchObject([{ localPath: photo.localPath }])

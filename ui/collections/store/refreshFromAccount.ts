@@ -61,7 +61,7 @@ function showAsNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: U
  */
 async function refreshPictures(
   actions: Actions<UserCollections>,
-  getState: () => Pick<UserCollections, 'collections' | 'activeCollectionId'>,
+  getState: () => Pick<UserCollections, 'collections'>,
   ids: string[] | null,
 ): Promise<boolean> {
   const unlessSignedOut = createSignOutGuard()
@@ -92,12 +92,11 @@ async function refreshPictures(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // Reads the files of some collections again. Missing files may be back, for example because their drive is connected
-  // again. The open collection may have new photos from another computer with the same library.
-  const { activeCollectionId } = getState()
+  // Reads the collections' files again, because another computer that shares the library may have added photos. Missing
+  // files may also be back, for example because their drive is connected again.
   const toReadAgain = collections().filter(
     ({ id, missingFiles, isLibraryAway }) =>
-      id === activeCollectionId || ids?.includes(id) || missingFiles?.length || isLibraryAway,
+      !ids || ids.includes(id) || missingFiles?.length || isLibraryAway,
   )
   const states = await unlessSignedOut(
     readDesktopStates(toReadAgain.map(({ id }) => id)).catch((error: unknown) => {
