@@ -14,7 +14,10 @@ export function filesInDisplayOrder(files: readonly Artwork[], accountRows: read
   return [...ownFirst, ...others.sort((left, right) => placeOf(left) - placeOf(right))]
 }
 
-const newestFirst = (left: Artwork, right: Artwork) =>
-  timeOf(right) - timeOf(left) || (right.order ?? 0) - (left.order ?? 0)
+/**
+ * Photos that were added in the same millisecond keep their order. If they were sorted by `order`, they would change
+ * places at each refresh, because the library then stores this function's result in `order`.
+ */
+const newestFirst = (left: Artwork, right: Artwork) => timeOf(right) - timeOf(left)
 
 const timeOf = ({ createdAt }: Artwork) => new Date(createdAt ?? 0).getTime() || 0

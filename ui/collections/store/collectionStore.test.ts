@@ -458,6 +458,13 @@ test.each([
   expect(planReconciliation(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
 })
 
+test('photos that were added in the same millisecond don’t change places at each refresh', () => {
+  const createdAt = new Date(1000).toISOString()
+  const localArtifacts = ['a', 'b'].map((assetId, order) => ({ original: null, assetId, createdAt, order }))
+  const trips = collectionFromDesktopSummary({ id: 'trips', userId: '7', isLocalOnly: false })
+  expect(planReconciliation({ ...trips, localArtifacts }, null)).toBeNull()
+})
+
 test('a crop that is added during a slow load is shown afterwards, and only once', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
