@@ -47,9 +47,13 @@ async function start(params: object, folders = [testFolder(), testFolder()]) {
         const photo = { collectionId: 'family', localInputs: await photos(1), imageProcessor: pictures }
         await library.appendToLocalCollection(photo as never)
       },
+      async removePhoto() {
+        const [photo] = await library.getLocalArtifacts('family')
+        await library.removeLocalArtifact('family', photo!.assetId)
+      },
       async countElsewhere({ action }: Automation) {
-        const { localArtifacts } = await library.getCollectionState('family')
-        return countPhotosElsewhere((action as SyncCollectionStep).params, localArtifacts)
+        const collection = await library.getCollectionState('family')
+        return countPhotosElsewhere((action as SyncCollectionStep).params, collection)
       },
     }
   }
@@ -127,4 +131,16 @@ test('two computers that share a library in a cloud folder don’t both take an 
   await Promise.all([home.sync(), laptop.sync()])
   await Promise.all([home.sync(), laptop.sync()])
   expect([...(await home.list()), ...(await laptop.list())]).toHaveLength(1)
+})
+
+test('a photo that was removed from a shared library doesn’t count as missing while the other computer is off', async () => {
+  const folder = testFolder()
+  const { home, laptop } = await start({ clearExisting: false }, [folder, folder])
+  await home.addPhoto()
+  await home.sync()
+  await laptop.sync()
+  await home.removePhoto()
+  await home.sync()
+  const [automation] = await home.list()
+  expect(await home.countElsewhere(automation!)).toBe(0)
 })

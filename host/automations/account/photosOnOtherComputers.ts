@@ -8,7 +8,8 @@ import type { LocalCollectionService } from '../../library/localCollectionServic
 type Artifacts = CollectionState['localArtifacts']
 
 /** The beginning of a photo's id is enough to tell the photos of one collection apart. */
-const shortIdOf = ({ assetId }: Artifacts[number]): string => String(assetId).slice(0, 8)
+const shorten = (assetId: string): string => String(assetId).slice(0, 8)
+const shortIdOf = ({ assetId }: Artifacts[number]): string => shorten(assetId)
 
 /**
  * For each step that syncs a collection, records which of the user's own photos this computer has. The other computers
@@ -33,13 +34,14 @@ export async function actionWithOwnPhotosRecorded(
 /** How many of the user's own photos in a collection are only on the user's other computers. */
 export function countPhotosElsewhere(
   { ownPhotos = {} }: Pick<SyncCollectionStep['params'], 'ownPhotos'>,
-  artifacts: Artifacts,
+  { localArtifacts, removedAssetIds = [] }: Pick<CollectionState, 'localArtifacts' | 'removedAssetIds'>,
 ): number {
-  // Two computers can share a library in a cloud folder. Both then have the same photos.
-  const here = new Set(artifacts.map(shortIdOf))
+  // Two computers can share a library. Both then have the same photos, and a computer that was off since a photo was
+  // removed still records this photo.
+  const known = new Set([...localArtifacts.map(shortIdOf), ...removedAssetIds.map(shorten)])
   return new Set(
     Object.values(ownPhotos)
       .flat()
-      .filter((id) => !here.has(id)),
+      .filter((id) => !known.has(id)),
   ).size
 }

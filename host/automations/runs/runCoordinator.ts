@@ -125,7 +125,7 @@ export class RunCoordinator {
       // A sync leaves out the user's own photos whose files are on another computer.
       if (step.type === 'sync-collection') {
         const ownPhotos = await this.findOwnPhotos([step.params.collectionId])
-        if (ownPhotos.length < countPhotosElsewhere(step.params, ownPhotos)) return 2
+        if (ownPhotos.length < countPhotosElsewhere(step.params, { localArtifacts: ownPhotos })) return 2
       }
       // Each computer only knows the random pictures that it has picked itself, and only recognises the pictures with a
       // crop or mat that it has sent itself. So the computer that did the last run also does the next one. Otherwise,

@@ -53,7 +53,8 @@ async function readCollectionWhenNoSyncRuns(
     const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
     if (!collectionId) throw new Error('Choose a collection for this schedule')
     const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages.map(artworkFromRecord) : []
-    const { type, localArtifacts } = await host.library.getCollectionState(collectionId)
+    const collection = await host.library.getCollectionState(collectionId)
+    const { type, localArtifacts } = collection
     const isEmpty = remoteImages.length === 0 && localArtifacts.length === 0
     if (isEmpty && (type !== 'local' || requestedDeletionScopeOf(params) === 'all')) {
       throw new Error('This collection needs saved images before it can be scheduled')
@@ -67,6 +68,6 @@ async function readCollectionWhenNoSyncRuns(
       orientationMode,
       remoteImages,
     }
-    return { request, photosElsewhere: countPhotosElsewhere(params, localArtifacts) }
+    return { request, photosElsewhere: countPhotosElsewhere(params, collection) }
   }
 }
