@@ -359,6 +359,11 @@ test('a photo that another computer adds to a shared library appears after the n
   await bridge.bridge.collections.appendToLocal({ collectionId: id, localInputs: [photo] } as never)
   await actions().refreshCollectionsFromAccount()
   expect(getCollectionDisplayImages(named('Trips'))).toMatchObject([{ localPath: photo.localPath }])
+
+  // Otherwise, everything that shows collections would be rendered again at each return to the window.
+  const { collections } = store.getState().userCollections
+  await actions().refreshCollectionsFromAccount()
+  expect(store.getState().userCollections.collections).toBe(collections)
 })
 
 test('a collection that another computer adds to a shared library appears after the next refresh', async () => {

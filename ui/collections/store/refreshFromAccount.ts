@@ -1,5 +1,6 @@
 import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
+import type { CollectionState } from '../../../shared/bridge/library'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { sessionStore } from '../../window/account/sessionStore'
@@ -8,6 +9,7 @@ import { isNotFound } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { normalizePublication, type AccountCollection } from '../records/accountCollection'
 import { filesInDisplayOrder } from '../records/filesInDisplayOrder'
+import { mergeCollectionDesktopState } from '../records/mergeCollectionDesktopState'
 import type { UserCollection } from '../userCollection'
 import { rowsPerPage, userCollectionsApi } from '../userCollectionsApi'
 import { isNotFullyLoaded, isOnAccount, withLoadFailureIfEmpty } from '../records/notFullyLoaded'
@@ -99,13 +101,19 @@ async function refreshPictures(
       !ids || ids.includes(id) || missingFiles?.length || isLibraryAway,
   )
   const states = await unlessSignedOut(
-    readDesktopStates(toReadAgain.map(({ id }) => id)).catch((error: unknown) => {
-      console.error('Error refreshing desktop collection states:', error)
-      return {}
-    }),
+    readDesktopStates(toReadAgain.map(({ id }) => id)).catch(
+      (error: unknown): Record<string, CollectionState> => {
+        console.error('Error refreshing desktop collection states:', error)
+        return {}
+      },
+    ),
   )
-  for (const [collectionId, desktopState] of Object.entries(states))
-    actions.mergeDesktopState({ collectionId, desktopState })
+  for (const now of collections()) {
+    const state = states[now.id]
+    const updated = state ? mergeCollectionDesktopState(now, state) : now
+    // Usually, nothing has changed. The same object then stays, so that nothing is rendered again.
+    if (JSON.stringify(updated) !== JSON.stringify(now)) actions.updateCollection(updated)
+  }
   if (hasGone) await actions.loadUserCollections({ force: true })
   return hasGone || read.every(({ rows }) => rows)
 }
