@@ -6,12 +6,14 @@ import { setTimeout as pause } from 'node:timers/promises'
  * Renames a file or folder. Keeps trying for three seconds if it is in use: for example, Windows refuses to rename a
  * file while a virus scanner or the program of a cloud folder reads it.
  */
-export const renameWithRetries = (from: string, to: string): Promise<void> => onceFree(() => rename(from, to))
+export const renameWithRetries = (from: string, to: string): Promise<void> =>
+  retryWhileInUse(() => rename(from, to))
 
 /** Reads a text file. Keeps trying for three seconds if another program, such as a backup, has locked it. */
-export const readTextWithRetries = (path: string): Promise<string> => onceFree(() => readFile(path, 'utf8'))
+export const readTextWithRetries = (path: string): Promise<string> =>
+  retryWhileInUse(() => readFile(path, 'utf8'))
 
-async function onceFree<T>(task: () => Promise<T>): Promise<T> {
+async function retryWhileInUse<T>(task: () => Promise<T>): Promise<T> {
   for (const pauseMs of LONG_PAUSES_MS) {
     try {
       return await task()
@@ -23,15 +25,18 @@ async function onceFree<T>(task: () => Promise<T>): Promise<T> {
   return task()
 }
 
-/** Like `renameWithRetries`, but tries only for a moment, because nothing else can run meanwhile. */
+/** Like `renameWithRetries`, but gives up after a fifth of a second, because the whole process waits meanwhile. */
 export const renameWithRetriesSync = (from: string, to: string): void =>
-  onceFreeSync(() => renameSync(from, to))
+  retryWhileInUseSync(() => renameSync(from, to))
 
-/** Reads a file. Keeps trying for three seconds if another program, such as a backup, has locked it. */
+/**
+ * Like `readTextWithRetries`, but the whole process waits meanwhile. It is worth this wait, because some callers treat
+ * an unreadable file as a missing one.
+ */
 export const readWithRetriesSync = (path: string): Buffer =>
-  onceFreeSync(() => readFileSync(path), LONG_PAUSES_MS)
+  retryWhileInUseSync(() => readFileSync(path), LONG_PAUSES_MS)
 
-function onceFreeSync<T>(task: () => T, pauses = PAUSES_MS): T {
+function retryWhileInUseSync<T>(task: () => T, pauses = PAUSES_MS): T {
   for (const pauseMs of pauses) {
     try {
       return task()

@@ -222,6 +222,7 @@ export interface MessageBoxOptions {
   /** The response if the user closes the box without a choice, or if the same box is already open. By default 0. */
   cancelId?: number
   type?: 'none' | 'info' | 'question' | 'warning' | 'error'
+  /** For native message boxes on Windows, which would show some buttons as links. `chromium/` ignores it. */
   noLink?: boolean
   /** The path of an icon for the message box. */
   icon?: string

@@ -506,7 +506,7 @@ describe('a second launch', () => {
   })
 })
 
-it('the process ends only when its last work is done', async () => {
+it('after the application has quit, its process ends only when the last work is done', async () => {
   const { desktop, ended, end } = await openTestDesktop('')
   let finish = () => {}
   desktop.finishBeforeExit(new Promise<void>((resolve) => (finish = resolve)))
@@ -600,17 +600,17 @@ describe('a hidden window', () => {
       event.preventDefault()
       window.hide()
     })
-    const drive = async () => {
+    const connectWhenLoaded = async () => {
       await eventually(() => expect(window.loaded).toBe(true))
       return connectPlaywright(opened.folder)
     }
-    const seen = await drive()
+    const seen = await connectWhenLoaded()
     await seen.page.evaluate("localStorage.setItem('tv', 'Living Room')")
     const port = new URL(seen.page.url()).port
     await seen.page.close()
     await eventually(() => expect(window.visible).toBe(false))
 
-    const hidden = await drive()
+    const hidden = await connectWhenLoaded()
     expect(await hidden.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     expect(new URL(hidden.page.url()).port).toBe(port)
     expect(await hidden.page.evaluate('navigator.userAgent')).not.toContain('Headless')
@@ -628,7 +628,7 @@ describe('a hidden window', () => {
 
     window.show()
     await eventually(() => expect(window.loaded).toBe(false))
-    const back = await drive()
+    const back = await connectWhenLoaded()
     expect(await back.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     await opened.end()
   })
@@ -667,24 +667,27 @@ describe('a hidden window', () => {
   })
 
   it.each([
-    ['was beside it', { left: 4000, top: 100, width: 700, height: 500 }],
-    ['was larger', { left: 1500, top: 700, width: 900, height: 600 }],
-  ])('reappears within the screen if its last one, which was unplugged, %s', async (_place, bounds) => {
-    const opened = await openTestDesktop(html)
-    const window = opened.desktop.createWindow({ ...plainWindow, show: false })
-    window.bounds = bounds
-    window.show()
-    await eventually(() => expect(window.loaded).toBe(true))
-    const { page } = await connectPlaywright(opened.folder)
-    await eventually(async () =>
-      expect(
-        await page.evaluate(
-          'screenX >= 0 && screenX + outerWidth <= screen.width && screenY + outerHeight <= screen.height',
-        ),
-      ).toBe(true),
-    )
-    await opened.end()
-  })
+    ['beside it', { left: 4000, top: 100, width: 700, height: 500 }],
+    ['a larger one', { left: 1500, top: 700, width: 900, height: 600 }],
+  ])(
+    'reappears within the remaining screen after its own screen, %s, was unplugged',
+    async (_place, bounds) => {
+      const opened = await openTestDesktop(html)
+      const window = opened.desktop.createWindow({ ...plainWindow, show: false })
+      window.bounds = bounds
+      window.show()
+      await eventually(() => expect(window.loaded).toBe(true))
+      const { page } = await connectPlaywright(opened.folder)
+      await eventually(async () =>
+        expect(
+          await page.evaluate(
+            'screenX >= 0 && screenX + outerWidth <= screen.width && screenY + outerHeight <= screen.height',
+          ),
+        ).toBe(true),
+      )
+      await opened.end()
+    },
+  )
 
   it('will reappear on the screen on which it was maximised', async () => {
     const opened = await openTestDesktop(html)
@@ -701,14 +704,14 @@ describe('a hidden window', () => {
     await opened.end()
   })
 
-  it('runs no browser while it rests, and loads its page again when it wakes, without being seen', async () => {
+  it('runs no browser while its page is unloaded, and stays hidden when the page is loaded again', async () => {
     const opened = await openTestDesktop(html)
     const window = opened.desktop.createWindow(plainWindow)
-    const drive = async () => {
+    const connectWhenLoaded = async () => {
       await eventually(() => expect(window.loaded).toBe(true))
       return connectPlaywright(opened.folder)
     }
-    const { page } = await drive()
+    const { page } = await connectWhenLoaded()
     await page.evaluate("localStorage.setItem('tv', 'Living Room')")
     window.unloadPageIfHidden()
     expect(window.loaded).toBe(true)
@@ -718,7 +721,7 @@ describe('a hidden window', () => {
     expect(window.loaded).toBe(false)
 
     window.loadPageIfUnloaded()
-    const hidden = await drive()
+    const hidden = await connectWhenLoaded()
     expect(await hidden.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     expect(window.visible).toBe(false)
     await opened.end()

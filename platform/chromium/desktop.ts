@@ -55,7 +55,7 @@ export interface ChromiumOptions {
   /** Lets pages connect only to this computer. */
   loopbackOnly: boolean
   devToolsPort?: number
-  /** By default "screen", or "none" on a computer without a display. */
+  /** Only tests set this. Without it, "screen" is used, or "none" on a computer without a display. */
   display?: Display
   endProcess?: (code: number) => void
   /** Shows a text to the person who has started the application. By default, prints it to the console. */

@@ -45,14 +45,14 @@ export async function connectToSimulatedLan(homeAddress: string | null): Promise
   let retry: NodeJS.Timeout | undefined
 
   function listenToHome(settled: () => void) {
-    const lost = () => {
+    const onConnectionLost = () => {
       map = EMPTY
       settled()
       clearTimeout(retry)
       if (!closed) retry = setTimeout(() => listenToHome(() => undefined), RETRY_MS).unref()
     }
     request = get(`${homeAddress}/lan`, (response) => {
-      response.on('error', lost).on('close', lost)
+      response.on('error', onConnectionLost).on('close', onConnectionLost)
       const lines = createInterface({ input: response })
       lines.on('error', () => undefined)
       lines.on('line', (line) => {
@@ -66,7 +66,7 @@ export async function connectToSimulatedLan(homeAddress: string | null): Promise
         response.socket.unref()
       })
     })
-    request.on('error', lost)
+    request.on('error', onConnectionLost)
   }
   if (homeAddress) await new Promise<void>(listenToHome)
 

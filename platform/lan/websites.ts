@@ -28,10 +28,10 @@ export function reachWebsitesLikeBrowsers(): void {
       return await fetch(...request)
     } catch (error) {
       if (!isUnknownCertificate(error)) throw error
-      // Reading them takes a moment, so this isn't done at the start.
+      // Reading the system's certificates takes a moment, so this isn't done at the start.
       if (!knowsCertificatesOfSystem) acceptCertificatesOfSystem()
       knowsCertificatesOfSystem = true
-      // The website hasn't got the first request, because the connection failed before.
+      // The request can be repeated, because the connection failed before the website got it.
       return fetch(...request)
     }
   }

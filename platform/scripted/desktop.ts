@@ -128,14 +128,14 @@ export class ScriptedDesktop implements Desktop {
   }
 
   async requestSingleInstance(argv: string[]): Promise<boolean> {
-    this.note('requestSingleInstance', argv)
+    this.recordCall('requestSingleInstance', argv)
     return !this.script.otherCopyRuns
   }
 
   async whenReady(): Promise<void> {}
 
   quit(): void {
-    this.note('quit')
+    this.recordCall('quit')
     if (this.exitCode !== null || this.quitting || this.events.fireAndCheckIfPrevented('before-quit')) return
     this.quitting = true
     for (const window of [...this.open]) window.close()
@@ -146,7 +146,7 @@ export class ScriptedDesktop implements Desktop {
   }
 
   exit(code: number): void {
-    this.note('exit', code)
+    this.recordCall('exit', code)
     this.exitCode = code
   }
 
@@ -157,7 +157,7 @@ export class ScriptedDesktop implements Desktop {
   }
 
   createWindow(options: WindowOptions): ScriptedWindow {
-    this.note('createWindow', options)
+    this.recordCall('createWindow', options)
     const window = new ScriptedWindow((this.windowCount += 1), options, (closed) => {
       this.open.splice(this.open.indexOf(closed), 1)
       if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
@@ -171,7 +171,7 @@ export class ScriptedDesktop implements Desktop {
   }
 
   setAboutPanel(about: AboutPanel): void {
-    this.note('setAboutPanel', about)
+    this.recordCall('setAboutPanel', about)
   }
 
   setApplicationMenu(menu: MenuItem[]): void {
@@ -179,11 +179,11 @@ export class ScriptedDesktop implements Desktop {
   }
 
   async createTray(icon: string): Promise<ScriptedTray> {
-    this.note('createTray', icon)
+    this.recordCall('createTray', icon)
     if (this.script.refusesTray) throw new Error('This system has no place for a tray icon')
     let build: BuildMenu = () => []
     const tray: ScriptedTray = {
-      refreshMenu: () => this.note('refreshMenu'),
+      refreshMenu: () => this.recordCall('refreshMenu'),
       setMenu: (next) => void (build = next),
       openMenu: async () => build(),
     }
@@ -192,7 +192,7 @@ export class ScriptedDesktop implements Desktop {
   }
 
   async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
-    this.note('showContextMenu', menu, owner)
+    this.recordCall('showContextMenu', menu, owner)
     return (await this.script.onContextMenu?.(menu)) ?? null
   }
 
@@ -200,19 +200,19 @@ export class ScriptedDesktop implements Desktop {
     options: MessageBoxOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ response: number }> {
-    this.note('showMessageBox', options, owner ?? null)
+    this.recordCall('showMessageBox', options, owner ?? null)
     return { response: (await this.script.onMessageBox?.(options)) ?? options.cancelId ?? 0 }
   }
 
   showErrorBox(title: string, text: string): void {
-    this.note('showErrorBox', title, text)
+    this.recordCall('showErrorBox', title, text)
   }
 
   async showOpenDialog(
     options: OpenDialogOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; paths: string[]; grants?: string[] }> {
-    this.note('showOpenDialog', options, owner ?? null)
+    this.recordCall('showOpenDialog', options, owner ?? null)
     const paths = this.script.onOpenDialog?.(options) ?? []
     return {
       canceled: paths.length === 0,
@@ -225,7 +225,7 @@ export class ScriptedDesktop implements Desktop {
     options: SaveDialogOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; path: string | null; grant?: string }> {
-    this.note('showSaveDialog', options, owner ?? null)
+    this.recordCall('showSaveDialog', options, owner ?? null)
     const path = this.script.onSaveDialog?.(options) ?? null
     return {
       canceled: path === null,
@@ -239,36 +239,36 @@ export class ScriptedDesktop implements Desktop {
   }
 
   setOpenAtLogin(openAtLogin: boolean): void {
-    this.note('setOpenAtLogin', openAtLogin)
+    this.recordCall('setOpenAtLogin', openAtLogin)
   }
 
   registerUrlSchemeIfInstalled(scheme: string): boolean {
-    this.note('registerUrlSchemeIfInstalled', scheme)
+    this.recordCall('registerUrlSchemeIfInstalled', scheme)
     return true
   }
 
   async openExternal(url: string): Promise<void> {
-    this.note('openExternal', url)
+    this.recordCall('openExternal', url)
     this.script.onOpenExternal?.(url)
   }
 
   async openPath(path: string): Promise<string> {
-    this.note('openPath', path)
+    this.recordCall('openPath', path)
     return ''
   }
 
   showItemInFolder(path: string): void {
-    this.note('showItemInFolder', path)
+    this.recordCall('showItemInFolder', path)
   }
 
   startAccessingGrant(grant: string): () => void {
-    this.note('startAccessingGrant', grant)
+    this.recordCall('startAccessingGrant', grant)
     if (this.brokenGrants.has(grant)) {
       throw Object.assign(new Error('EPERM: operation not permitted'), { code: 'EPERM' })
     }
     this.accessesHeld.push(grant)
     return () => {
-      this.note('stopAccessingGrant', grant)
+      this.recordCall('stopAccessingGrant', grant)
       this.accessesHeld.splice(this.accessesHeld.lastIndexOf(grant), 1)
     }
   }
@@ -277,7 +277,7 @@ export class ScriptedDesktop implements Desktop {
     return this.script.inApplicationsFolder ?? null
   }
 
-  private note(name: string, ...args: unknown[]): void {
+  private recordCall(name: string, ...args: unknown[]): void {
     this.calls.push({ name, args })
   }
 

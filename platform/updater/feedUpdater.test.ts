@@ -46,7 +46,7 @@ function newFolder(): string {
   return folder
 }
 
-async function installed() {
+async function createInstalledCopy() {
   const parent = newFolder()
   const folder = join(parent, 'Orvella')
   makeCopy(folder, '1.0.80')
@@ -100,7 +100,7 @@ test.each([
 })
 
 test('a new version is downloaded only on request and only once, and is ready when it is reported', async () => {
-  const { release, updater, reports, fetched, updateFolder, desktop } = await installed()
+  const { release, updater, reports, fetched, updateFolder, desktop } = await createInstalledCopy()
   release('1.0.100')
   const found = { version: '1.0.100', releaseNotes: 'Fewer clicks' }
   const percents: number[] = []
@@ -126,7 +126,7 @@ test('a new version is downloaded only on request and only once, and is ready wh
 })
 
 test('if an installation can’t begin, the application stays open, and another download repairs it', async () => {
-  const { release, updater, reports, desktop, updateFolder } = await installed()
+  const { release, updater, reports, desktop, updateFolder } = await createInstalledCopy()
   release('1.0.100')
   await updater.checkForUpdates()
   await updater.downloadUpdate()
@@ -141,11 +141,11 @@ test('if an installation can’t begin, the application stays open, and another 
   await eventually(() => expect(desktop.callsTo('quit')).toHaveLength(1))
 })
 
-type Feed = Awaited<ReturnType<typeof installed>>
+type Installation = Awaited<ReturnType<typeof createInstalledCopy>>
 const unreachable = "Orvella couldn't ask for updates. Check your connection and try again."
 const cut = "The update couldn't be downloaded. Check your connection and try again."
 
-test.each<[string, string, (at: Feed) => void]>([
+test.each<[string, string, (at: Installation) => void]>([
   [
     'a feed signed by somebody else',
     "The update wasn't signed by Orvella's makers, so it is left alone.",
@@ -180,7 +180,7 @@ test.each<[string, string, (at: Feed) => void]>([
     ({ release }) => release('1.0.100', false),
   ],
 ])('%s causes an error and leaves no files, and the next check works', async (_what, message, spoil) => {
-  const at = await installed()
+  const at = await createInstalledCopy()
   const { release, updater, reports, updateFolder, feed, limits } = at
   release('1.0.100')
   spoil(at)
@@ -198,7 +198,7 @@ test.each<[string, string, (at: Feed) => void]>([
 })
 
 test('an update that is ready is still ready after the computer was shut down, if it is complete', async () => {
-  const { release, updater, startUpdater, fetched, updateFolder } = await installed()
+  const { release, updater, startUpdater, fetched, updateFolder } = await createInstalledCopy()
   release('1.0.100')
   await updater.checkForUpdates()
   await updater.downloadUpdate()
@@ -219,7 +219,7 @@ test('an update that is ready is still ready after the computer was shut down, i
 })
 
 test('an older version isn’t an update, and a withdrawn release isn’t installed', async () => {
-  const { release, updater, reports, updateFolder } = await installed()
+  const { release, updater, reports, updateFolder } = await createInstalledCopy()
   await expect(updater.downloadUpdate()).rejects.toThrow('There is no update to download')
   release('1.0.100')
   await updater.checkForUpdates()

@@ -76,7 +76,7 @@ export class FeedUpdater implements Updater {
   }
 
   checkForUpdates(): Promise<void> {
-    return this.reportingErrors(async () => {
+    return this.runAndReportErrors(async () => {
       this.events.fire('checking-for-update')
       const { file, ...description } = await this.readLatestRelease()
       if (file && isNewerVersion(description.version, this.options.desktop.version)) {
@@ -92,14 +92,14 @@ export class FeedUpdater implements Updater {
   }
 
   downloadUpdate(): Promise<void> {
-    this.downloading ??= this.reportingErrors(() => this.prepareFoundUpdate()).finally(
+    this.downloading ??= this.runAndReportErrors(() => this.prepareFoundUpdate()).finally(
       () => (this.downloading = null),
     )
     return this.downloading
   }
 
   quitAndInstall(): void {
-    void this.reportingErrors(async () => {
+    void this.runAndReportErrors(async () => {
       this.isSwapping = true
       try {
         await this.startSwap({ restarts: true })
@@ -141,7 +141,7 @@ export class FeedUpdater implements Updater {
     const prepared = await readFile(this.readyFile, 'utf8').catch(() => null)
     if (prepared !== readyText({ version, file })) return false
     // Starts the copy as a test, because some of its files may be incomplete after a power failure.
-    const works = await this.tryCopy(join(this.updateFolder, 'new'), version).then(
+    const works = await this.assertCopyStarts(join(this.updateFolder, 'new'), version).then(
       () => true,
       () => false,
     )
@@ -161,7 +161,7 @@ export class FeedUpdater implements Updater {
     await this.deleteUpdateFolder().catch(() => {})
   }
 
-  /** Deletes the ready file first, so that a half-deleted update is never taken for a complete one. */
+  /** Deletes the ready file first, so that Orvella never installs a half-deleted update. */
   private async deleteUpdateFolder(): Promise<void> {
     await rm(this.readyFile, { force: true })
     await rm(this.updateFolder, { recursive: true, force: true })
@@ -193,7 +193,7 @@ export class FeedUpdater implements Updater {
       })
       await run('tar', ['-xf', archive, '-C', copy, '--strip-components=1']).catch(throwUnpackingFailed)
       await rm(archive)
-      await this.tryCopy(copy, version)
+      await this.assertCopyStarts(copy, version)
       // The swap script gets its own copy of Node.js, because some systems refuse to move a running program.
       await copyFile(process.execPath, this.swapFiles.runtime).catch(throwUnpackingFailed)
       await copyFile(this.options.swapProgram, this.swapFiles.script)
@@ -205,7 +205,7 @@ export class FeedUpdater implements Updater {
   }
 
   /** Starts the new copy as a test. Rejects if it doesn't work on this computer. */
-  private async tryCopy(copy: string, version: string): Promise<void> {
+  private async assertCopyStarts(copy: string, version: string): Promise<void> {
     const [program, script] = this.options.command
     const { stdout } = await run(join(copy, program), [join(copy, script)], {
       env: { ...process.env, ORVELLA_SMOKE_TEST: '1' },
@@ -249,7 +249,7 @@ export class FeedUpdater implements Updater {
     this.swap = swap
   }
 
-  private async reportingErrors(work: () => Promise<void>): Promise<void> {
+  private async runAndReportErrors(work: () => Promise<void>): Promise<void> {
     try {
       await work()
     } catch (error) {

@@ -65,7 +65,7 @@ const NO_THROTTLING = [
 // do so if Windows runs it in a compatibility mode. The new process would have no pipe to Orvella.
 const WITHOUT_RESTART = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 
-/** Without this, the screen has only 800 x 600 pixels, and windows are made as small as that. */
+/** Without this flag, a headless browser's screen has only 800 x 600 pixels, and no window can be larger. */
 const HEADLESS_SCREEN = '--screen-info={1920x1080}'
 
 export function browserFlags(

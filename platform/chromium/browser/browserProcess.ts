@@ -55,7 +55,7 @@ export class BrowserProcess {
    * the user has already closed the page.
    */
   private readonly lastTargetAt = new Map<string, string>()
-  private readonly awaited = new Set<(target: TargetInfo) => void>()
+  private readonly targetListeners = new Set<(target: TargetInfo) => void>()
   /**
    * The sessions of tabs that the host closes or reloads. Their pages can't prevent this, even with unfinished work.
    */
@@ -117,7 +117,7 @@ export class BrowserProcess {
   async waitForNewTab(startAddress: string, redirectAddress: string): Promise<Tab> {
     const known = this.lastTargetAt.get(startAddress)
     if (known && !this.targets.has(known)) throw new Error('The window was closed before it was ready')
-    const { targetId } = await this.newTargetAt([startAddress, redirectAddress])
+    const { targetId } = await this.waitForNewTarget([startAddress, redirectAddress])
     const { sessionId } = await this.tools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
@@ -163,7 +163,7 @@ export class BrowserProcess {
   }
 
   async boundsAndStateOf(tab: Tab): Promise<{ bounds: Bounds; state: WindowState }> {
-    const { bounds } = await this.window(tab)
+    const { bounds } = await this.getWindowIdAndBounds(tab)
     const { windowState, ...place } = bounds
     return { bounds: place, state: windowState }
   }
@@ -178,7 +178,7 @@ export class BrowserProcess {
       })
       return result.value
     } catch (error) {
-      // The page was redirected before it could answer, so it is asked again.
+      // The start page was redirected to the real page before it could answer, so this asks the new page.
       if (error instanceof Error && error.message.includes('navigated')) return this.usableScreenOf(tab)
       throw error
     }
@@ -198,7 +198,7 @@ export class BrowserProcess {
   }
 
   async setBounds(tab: Tab, bounds: Partial<Bounds> & { windowState?: WindowState }): Promise<void> {
-    const { windowId } = await this.window(tab)
+    const { windowId } = await this.getWindowIdAndBounds(tab)
     await this.tools.send('Browser.setWindowBounds', { windowId, bounds })
   }
 
@@ -226,7 +226,8 @@ export class BrowserProcess {
 
   /**
    * If the browser has no page any more, waits a moment for its end. When the user quits a browser on a Mac, or the
-   * system does it at shutdown, the browser first closes its pages, as if the user had only closed the window.
+   * system does it at shutdown, the browser first closes its pages, as if the user had only closed the window. Without
+   * this wait, Orvella would then start a new browser.
    */
   async waitForEndIfWithoutPages(): Promise<void> {
     if (this.tabs.length > 0) return
@@ -240,52 +241,52 @@ export class BrowserProcess {
     this.ending = true
     for (const tab of this.tabs) this.leaving.add(tab.sessionId)
     this.tools.send('Browser.close').catch(() => {})
-    const impatience = setTimeout(() => this.process.kill('SIGKILL'), END_MS)
+    const killTimer = setTimeout(() => this.process.kill('SIGKILL'), END_MS)
     await this.exited
-    clearTimeout(impatience)
+    clearTimeout(killTimer)
   }
 
-  private async window(tab: Tab) {
+  private async getWindowIdAndBounds(tab: Tab) {
     return this.tools.send<{ windowId: number; bounds: Bounds & { windowState: WindowState } }>(
       'Browser.getWindowForTarget',
       { targetId: tab.targetId },
     )
   }
 
-  private newTargetAt(addresses: string[]): Promise<TargetInfo> {
+  private waitForNewTarget(addresses: string[]): Promise<TargetInfo> {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => reject(new Error('The browser opened no window')), NEW_WINDOW_MS)
       void this.exited.then(() => {
         clearTimeout(timer)
         reject(new Error('The browser has ended'))
       })
-      const look = (target: TargetInfo) => {
+      const resolveIfAwaited = (target: TargetInfo) => {
         const isNew = this.tabs.every(({ targetId }) => targetId !== target.targetId)
         if (!isNew || !addresses.includes(target.url)) return
         clearTimeout(timer)
-        this.awaited.delete(look)
+        this.targetListeners.delete(resolveIfAwaited)
         resolve(target)
       }
-      this.awaited.add(look)
-      this.targets.forEach(look)
+      this.targetListeners.add(resolveIfAwaited)
+      this.targets.forEach(resolveIfAwaited)
     })
   }
 
   private listenToBrowser(): void {
-    const noteTarget = ({ targetInfo }: Record<string, unknown>) => {
+    const onTargetCreatedOrChanged = ({ targetInfo }: Record<string, unknown>) => {
       const target = targetInfo as TargetInfo
       if (target.type !== 'page') return
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.lastTargetAt.set(target.url, target.targetId)
-      this.awaited.forEach((look) => look(target))
+      this.targetListeners.forEach((listener) => listener(target))
       // While a page that isn't Orvella's closes, the browser may report it again, for example with a new title. Only
       // the first report counts. Otherwise, the page's address would be opened several times in the user's browser.
       const isLeaving = before && this.isForeign(before)
-      if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
+      if (this.isForeign(target) && !isLeaving) void this.closeForeignAndReportAddress(target)
     }
-    this.tools.on('Target.targetCreated', noteTarget)
-    this.tools.on('Target.targetInfoChanged', noteTarget)
+    this.tools.on('Target.targetCreated', onTargetCreatedOrChanged)
+    this.tools.on('Target.targetInfoChanged', onTargetCreatedOrChanged)
     this.tools.on('Target.targetDestroyed', ({ targetId }) => {
       this.targets.delete(targetId as string)
       const index = this.tabs.findIndex((tab) => tab.targetId === targetId)
@@ -330,7 +331,7 @@ export class BrowserProcess {
     return !['', 'about:blank'].includes(url) && !url.startsWith(`${this.origin}/`) && !/^devtools:/.test(url)
   }
 
-  private async closeForeign({ targetId, url }: TargetInfo): Promise<void> {
+  private async closeForeignAndReportAddress({ targetId, url }: TargetInfo): Promise<void> {
     await this.tools.send('Target.closeTarget', { targetId }).catch(() => {})
     if (/^https?:/.test(url)) this.events.onOutsideAddress(url, true)
   }

@@ -44,7 +44,7 @@ export function findBrowser({
   isProgram = isExecutableFile,
 }: Search = {}): string | null {
   if (env.ORVELLA_BROWSER) return isProgram(env.ORVELLA_BROWSER) ? env.ORVELLA_BROWSER : null
-  const all = candidates(env, platform)
+  const all = listPossiblePaths(env, platform)
   return all.find((path) => isProgram(path) && !isFromSnapStore(path)) ?? all.find(isProgram) ?? null
 }
 
@@ -64,7 +64,7 @@ export function findBrowserOrThrow(): string {
   )
 }
 
-function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
+function listPossiblePaths(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   const folders = foldersOnPath(env)
   const ending = platform === 'win32' ? '.exe' : ''
   const onPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name + ending)))

@@ -10,7 +10,7 @@ const PATIENCE_MS = 1000
 const START_MS = 10_000
 const DRIVES = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)
 
-const ASK = `
+const CHECK_PATHS_SCRIPT = `
   console.log('started')
   for (const path of process.argv.slice(1)) {
     require('fs').access(path, (error) => error || console.log(path))
@@ -34,7 +34,7 @@ const mountFolders = (platform: PlatformName): string[] =>
 
 /**
  * Returns the memory cards and external drives of a Mac or a Linux computer, also network drives that may not answer.
- * Few users know the folders that have them.
+ * File dialogs offer them, because few users know in which folder they are.
  */
 export async function findMountedDrives(
   platform: PlatformName,
@@ -54,7 +54,7 @@ export async function findMountedDrives(
  */
 export function findReachablePaths(paths: readonly string[], patienceMs = PATIENCE_MS): Promise<string[]> {
   return new Promise((resolve) => {
-    const child = spawn(existingNodePath(), ['-e', ASK, ...paths], {
+    const child = spawn(existingNodePath(), ['-e', CHECK_PATHS_SCRIPT, ...paths], {
       // Gives each path its own thread, so that a slow drive doesn't delay the others.
       env: { ...process.env, UV_THREADPOOL_SIZE: String(paths.length) },
       stdio: ['ignore', 'pipe', 'ignore'],

@@ -13,19 +13,19 @@ interface Role {
   run(window: ChromiumWindow, application: Application): void
 }
 
-const editing = (command: string): Role['run'] => {
+const createEditAction = (command: string): Role['run'] => {
   return (window) => window.runEditCommand(command)
 }
 
 /** The standard menu items, such as "Copy". Roles that don't work in a browser's window are missing. */
 export const ROLES: Partial<Record<MenuRole, Role>> = {
-  undo: { label: 'Undo', accelerator: 'CmdOrCtrl+Z', run: editing('undo') },
-  redo: { label: 'Redo', accelerator: 'CmdOrCtrl+Shift+Z', run: editing('redo') },
-  cut: { label: 'Cut', accelerator: 'CmdOrCtrl+X', run: editing('cut') },
-  copy: { label: 'Copy', accelerator: 'CmdOrCtrl+C', run: editing('copy') },
-  paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V', run: editing('paste') },
-  selectAll: { label: 'Select All', accelerator: 'CmdOrCtrl+A', run: editing('selectAll') },
-  delete: { label: 'Delete', run: editing('delete') },
+  undo: { label: 'Undo', accelerator: 'CmdOrCtrl+Z', run: createEditAction('undo') },
+  redo: { label: 'Redo', accelerator: 'CmdOrCtrl+Shift+Z', run: createEditAction('redo') },
+  cut: { label: 'Cut', accelerator: 'CmdOrCtrl+X', run: createEditAction('cut') },
+  copy: { label: 'Copy', accelerator: 'CmdOrCtrl+C', run: createEditAction('copy') },
+  paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V', run: createEditAction('paste') },
+  selectAll: { label: 'Select All', accelerator: 'CmdOrCtrl+A', run: createEditAction('selectAll') },
+  delete: { label: 'Delete', run: createEditAction('delete') },
   reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R', run: (window) => window.reloadUnlessBusy() },
   forceReload: {
     label: 'Force Reload',

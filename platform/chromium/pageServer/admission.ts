@@ -28,8 +28,8 @@ export class Admission {
       this.hasOwnHostName(headers) &&
       // Web sockets and POST requests always have an origin. Other requests of the page often have none.
       (headers.origin === this.origin || (headers.origin === undefined && !requiresOrigin)) &&
-      isSameSender(headers['sec-fetch-site']) &&
-      this.isSecret(cookie(headers.cookie, this.cookieName))
+      isAllowedFetchSite(headers['sec-fetch-site']) &&
+      this.isSecret(readCookie(headers.cookie, this.cookieName))
     )
   }
 
@@ -55,11 +55,11 @@ export class Admission {
   }
 }
 
-function isSameSender(site: string | string[] | undefined): boolean {
+function isAllowedFetchSite(site: string | string[] | undefined): boolean {
   return site === undefined || site === 'same-origin' || site === 'none'
 }
 
-function cookie(header: string | undefined, name: string): string | undefined {
+function readCookie(header: string | undefined, name: string): string | undefined {
   return header
     ?.split('; ')
     .find((pair) => pair.startsWith(`${name}=`))

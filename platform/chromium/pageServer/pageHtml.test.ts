@@ -3,7 +3,8 @@ import { emptyPageWithStylesOf, withTitleAndScripts } from './pageHtml'
 
 const page = '<!doctype html><html><head></head><body></body></html>'
 
-// The offer covers the top of the window, with its menu. Browsers only show it if their own language isn't English.
+// Browsers in other languages offer to translate English pages. This offer would cover the top of the window, with its
+// menu.
 test.each([page, emptyPageWithStylesOf(page)])('no browser offers to translate the page %s', (html) => {
   const served = withTitleAndScripts(html, { nonce: '', title: 'Orvella', values: {} })
   expect(served).toContain('<meta name="google" content="notranslate">')

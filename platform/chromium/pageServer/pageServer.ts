@@ -248,7 +248,7 @@ export class PageServer {
     const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
     const window = this.parts.windowFor(searchParams.get('window'))
     if (pathname === '/bridge' && window) {
-      this.sockets.handleUpgrade(request, socket, head, (opened) => this.openPage(window, opened))
+      this.sockets.handleUpgrade(request, socket, head, (opened) => this.connectPage(window, opened))
     } else if (pathname === '/overlay' && window) {
       this.sockets.handleUpgrade(request, socket, head, (opened) => this.parts.onOverlay(window, opened))
     } else if (!this.parts.source.upgrade?.(request, socket, head)) {
@@ -256,7 +256,7 @@ export class PageServer {
     }
   }
 
-  private openPage(window: ChromiumWindow, socket: WebSocket): void {
+  private connectPage(window: ChromiumWindow, socket: WebSocket): void {
     const { pageHandlers } = this.parts
     const page = { destroyed: false, window, send: (frame: string | Uint8Array) => socket.send(frame) }
     window.page = page satisfies DesktopPage

@@ -122,7 +122,12 @@ describe('becomeOnlyCopyAndGetKey', () => {
       true,
     ],
     ['recognises a copy of an earlier version, which can’t prove anything', {}, acceptsOldKey, false],
-    ['takes no other program for that copy after it has ended', { pid: endedProcess }, acceptsOldKey, true],
+    [
+      'isn’t stopped by another program that uses the port after an earlier version has ended',
+      { pid: endedProcess },
+      acceptsOldKey,
+      true,
+    ],
   ])('%s', async (_name, details, answer, isOnly) => {
     const folder = newFolder()
     const port = await takePort(answer)

@@ -51,12 +51,12 @@ export async function becomeOnlyCopyAndGetKey(
   const key = randomBytes(24).toString('base64url')
   /** A port that is in use, although no copy of Orvella has answered there. */
   let silentPort = 0
-  for (let port = rememberedPort(folder); ;) {
+  for (let port = readOrChoosePort(folder); ;) {
     try {
       await listen(port)
-      write(join(folder, 'port'), String(port))
+      writeAtomically(join(folder, 'port'), String(port))
       const running: Running = { port, pid: process.pid, key, provesKey: true }
-      write(join(folder, 'running.json'), JSON.stringify(running))
+      writeAtomically(join(folder, 'running.json'), JSON.stringify(running))
       return key
     } catch (error) {
       throwUnlessPortIsInUse(error, folder)
@@ -88,13 +88,13 @@ function throwUnlessPortIsInUse(error: unknown, folder: string): void {
 export async function showRunningCopyAndGetMessage(folder: string, argv: string[]): Promise<string | null> {
   for (;;) {
     const running = readRunning(folder)
-    const answer = running && (await contact(running, { argv }))
+    const answer = running && (await sendLaunchToVerifiedCopy(running, { argv }))
     if (answer?.text !== ENDING) return answer?.text ?? null
-    await wait()
+    await pauseBeforeRetry()
   }
 }
 
-const wait = () => new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
+const pauseBeforeRetry = () => new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
 
 /**
  * Passes `launch` to the copy of Orvella that uses the port. Returns "none" if another program uses the port. Asks
@@ -109,18 +109,18 @@ async function findRunningCopy(
   for (const end = Date.now() + patienceMs; Date.now() < end;) {
     const running = readRunning(folder)
     if (running?.port === port) {
-      const answer = await contact(running, launch)
+      const answer = await sendLaunchToVerifiedCopy(running, launch)
       if (answer?.text === ENDING) {
-        await wait()
+        await pauseBeforeRetry()
         return 'ending'
       }
       if (answer?.text !== undefined) return 'running'
       // A running copy that doesn't answer may only be busy. A second copy would overwrite its data, so the second copy
       // must not start.
       const isLastTry = Date.now() + TRY_AGAIN_MS >= end
-      if (isLastTry && !answer && isOfThisSession(folder) && isProcessRunning(running.pid)) return 'running'
+      if (isLastTry && !answer && hasRunSinceBoot(folder) && isProcessRunning(running.pid)) return 'running'
     }
-    await wait()
+    await pauseBeforeRetry()
   }
   return 'none'
 }
@@ -128,7 +128,7 @@ async function findRunningCopy(
 /**
  * False if the computer was restarted after Orvella's last start. Another program may then have the saved process id.
  */
-function isOfThisSession(folder: string): boolean {
+function hasRunSinceBoot(folder: string): boolean {
   const startedAt = Date.now() - uptime() * 1000
   return statSync(join(folder, 'running.json')).mtimeMs > startedAt
 }
@@ -143,19 +143,21 @@ type Answer = { text?: string } | null
  * Sends `launch` to the running copy, but first lets it prove that it knows the key. Otherwise, another user's program
  * could answer in its place and keep Orvella from starting.
  */
-async function contact(running: Running, launch: Launch): Promise<Answer> {
+async function sendLaunchToVerifiedCopy(running: Running, launch: Launch): Promise<Answer> {
   const { port, key, pid, provesKey } = running
   if (!provesKey) {
     // Another program may accept any key. So the answer only counts if a wrong key is refused and the running copy's
     // process exists.
-    const toWrongKey = await call(port, { key: 'wrong', argv: [] })
-    return toWrongKey?.text === undefined && isProcessRunning(pid) ? call(port, { key, ...launch }) : {}
+    const toWrongKey = await postLaunchMessage(port, { key: 'wrong', argv: [] })
+    return toWrongKey?.text === undefined && isProcessRunning(pid)
+      ? postLaunchMessage(port, { key, ...launch })
+      : {}
   }
   const challenge = randomBytes(24).toString('base64url')
-  const proof = await call(port, { challenge })
+  const proof = await postLaunchMessage(port, { challenge })
   if (proof?.text !== proofOf(key, challenge)) return proof && {}
   if (process.platform === 'win32') await letRunningCopyComeToFront()
-  return call(port, { key, ...launch })
+  return postLaunchMessage(port, { key, ...launch })
 }
 
 /** Windows only lets the program that the user has just started pass on this right, and that is this copy. */
@@ -172,7 +174,7 @@ async function letRunningCopyComeToFront(): Promise<void> {
 const proofOf = (key: string, challenge: string) =>
   createHmac('sha256', key).update(challenge).digest('base64url')
 
-function call(port: number, message: object): Promise<Answer> {
+function postLaunchMessage(port: number, message: object): Promise<Answer> {
   return new Promise((resolve) => {
     let isSilent = true
     // Sets a time limit, because another program's answer may never end.
@@ -207,7 +209,7 @@ export function parseLaunchMessage(message: string, key: string): Launch | { pro
   }
 }
 
-function rememberedPort(folder: string): number {
+function readOrChoosePort(folder: string): number {
   try {
     const port = Number(readWithRetriesSync(join(folder, 'port')).toString())
     if (Number.isInteger(port) && port >= 1024 && port <= 65_535) return port
@@ -244,7 +246,7 @@ export function isProcessRunning(pid: number): boolean {
   }
 }
 
-function write(path: string, text: string): void {
+function writeAtomically(path: string, text: string): void {
   writeFileSync(`${path}.new`, text, { mode: 0o600 })
   renameWithRetriesSync(`${path}.new`, path)
 }

@@ -111,13 +111,13 @@ export class WindowBrowser implements BrowserOfWindow {
 
   async end(): Promise<void> {
     // The time limit lets the application end even if the browser doesn't answer any more.
-    await Promise.race([this.updated(), new Promise((resolve) => setTimeout(resolve, END_MS))])
-    await this.endEarly()
+    await Promise.race([this.waitForUpdates(), new Promise((resolve) => setTimeout(resolve, END_MS))])
+    await this.endEarlyBrowserIfUnused()
     await this.endBrowser()
   }
 
   runWithTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void {
-    this.updated()
+    this.waitForUpdates()
       .then(() => (this.browser && window.tab ? task(this.browser, window.tab) : undefined))
       .catch((error: unknown) => console.warn('[Desktop] A window could not be changed:', error))
   }
@@ -149,9 +149,9 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   /** Resolves when the browser matches the host's windows, after all updates that were requested so far. */
-  private async updated(): Promise<void> {
+  private async waitForUpdates(): Promise<void> {
     await this.updating
-    if (this.isUpdateWaiting) await this.updated()
+    if (this.isUpdateWaiting) await this.waitForUpdates()
   }
 
   private async matchWindows(): Promise<void> {
@@ -161,7 +161,7 @@ export class WindowBrowser implements BrowserOfWindow {
     const wanted = visible.length > 0 ? visible : this.windows.filter(({ isPageUnloaded }) => !isPageUnloaded)
     const headless = visible.length === 0
     if (this.browser && (wanted.length === 0 || headless !== this.headless)) await this.endBrowser()
-    if (headless) await this.endEarly()
+    if (headless) await this.endEarlyBrowserIfUnused()
     this.headless = headless
     for (const window of wanted) {
       if (!window.tab) await this.open(window)
@@ -183,7 +183,7 @@ export class WindowBrowser implements BrowserOfWindow {
   private async open(window: ChromiumWindow): Promise<void> {
     const { headless } = this
     const { browser, address, open, openedAt } = await this.openStartPage(window)
-    const page = withWindow(this.options.origin + window.options.page, window.id)
+    const page = withWindowId(this.options.origin + window.options.page, window.id)
     let tab: Tab
     try {
       await browser.setCookie(this.cookie())
@@ -193,7 +193,7 @@ export class WindowBrowser implements BrowserOfWindow {
     } catch (error) {
       // The user has closed the window before it was ready. If `matchBrowserToWindows` was called again meanwhile, it
       // opens the window again.
-      if (!headless && !this.isUpdateWaiting) this.closedByUser(window)
+      if (!headless && !this.isUpdateWaiting) this.onClosedByUser(window)
       throw error
     }
     window.tab = tab
@@ -288,7 +288,7 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   /** Ends the browser that `startBrowserEarly` has started, if no window uses it yet. */
-  private async endEarly(): Promise<void> {
+  private async endEarlyBrowserIfUnused(): Promise<void> {
     const browser = await this.early?.browser
     this.early = null
     await browser?.end()
@@ -298,7 +298,7 @@ export class WindowBrowser implements BrowserOfWindow {
     return {
       onTabClosed: (tab) => {
         const window = this.windowOf(tab)
-        if (window) this.closedByUser(window)
+        if (window) this.onClosedByUser(window)
       },
       onTabCrashed: (tab) => {
         const window = this.windowOf(tab)
@@ -312,7 +312,7 @@ export class WindowBrowser implements BrowserOfWindow {
         this.browser = null
         for (const window of open) window.forgetTab()
         if (crashed && this.mayRestart()) return this.matchBrowserToWindows()
-        open.forEach((window) => this.closedByUser(window))
+        open.forEach((window) => this.onClosedByUser(window))
         // The system may have quit the browser because it is shutting down. A new browser for the hidden pages would
         // disturb that, so it starts only when the host needs a page.
         this.windows.forEach((window) => window.unloadPageIfHidden())
@@ -324,7 +324,7 @@ export class WindowBrowser implements BrowserOfWindow {
     return this.windows.find((window) => window.tab === tab)
   }
 
-  private closedByUser(window: ChromiumWindow): void {
+  private onClosedByUser(window: ChromiumWindow): void {
     window.forgetTab()
     window.close()
     // If a listener has prevented the closing, the host still has this window, so the window opens again unless it is
@@ -341,7 +341,7 @@ export class WindowBrowser implements BrowserOfWindow {
 }
 
 /** Adds the window's id to the address of its page, so that the server knows which window sends a request. */
-function withWindow(address: string, id: number): string {
+function withWindowId(address: string, id: number): string {
   const url = new URL(address)
   url.searchParams.set('window', String(id))
   return url.href

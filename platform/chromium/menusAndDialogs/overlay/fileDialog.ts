@@ -13,7 +13,7 @@ import { drawMessageBox } from './messageBox'
 import { isMac, shortcutLabel } from './menu'
 import { openModal } from './modal'
 
-/** The local storage has the order of the files that the user chose last. */
+/** The local storage has the order in which the user last wanted to see the files, under this key. */
 const orderKey = 'fileDialog.order'
 
 type Ask = (request: OverlayRequest) => Promise<unknown>
@@ -104,19 +104,19 @@ class FileDialog {
     this.folder = task.folder
     this.selection = new FileSelection(look.multiple)
     this.confirm = createElement('button', { className: 'primary' }, look.button)
-    this.confirm.addEventListener('click', () => void this.finish())
+    this.confirm.addEventListener('click', () => void this.onConfirm())
     // Keeps the focus in the text field above the files, which disappears when it loses the focus.
     this.confirm.addEventListener('mousedown', (event) => event.preventDefault())
     const cancel = createElement('button', {}, 'Cancel')
     cancel.addEventListener('click', () => this.settle(null))
     const newFolder = createElement('button', {}, 'New Folder')
-    newFolder.addEventListener('click', () => this.nameNewFolder())
+    newFolder.addEventListener('click', () => this.askForNewFolder())
 
     this.preview = createElement('div', { className: look.picks === 'folder' ? 'preview none' : 'preview' })
     this.nameField.value = look.name ?? ''
-    this.nameField.addEventListener('input', () => this.refreshConfirm())
+    this.nameField.addEventListener('input', () => this.updateConfirmButton())
     this.nameField.addEventListener('keydown', ({ key }) => {
-      if (key === 'Enter') void this.finish()
+      if (key === 'Enter') void this.onConfirm()
     })
     look.filters.forEach(({ name }, index) =>
       this.filterField.append(createElement('option', { value: String(index) }, name)),
@@ -166,11 +166,11 @@ class FileDialog {
     this.task.onAnswer(paths)
   }
 
-  private async finish(): Promise<void> {
+  private async onConfirm(): Promise<void> {
     if (this.openTypedFolder) return this.openTypedFolder()
     const folder = this.folderToOpen
     if (folder) return this.goTo(folder.path)
-    const paths = this.answer()
+    const paths = this.pathsToReturn()
     if (!paths) return
     const [path] = paths
     if (this.look.picks === 'new' && (await this.task.ask({ about: 'file-exists', path: path! }))) {
@@ -189,7 +189,7 @@ class FileDialog {
    * The paths that the dialog returns. Null while the user can't confirm the dialog, for example because the new file
    * has no name.
    */
-  private answer(): string[] | null {
+  private pathsToReturn(): string[] | null {
     const { chosen } = this.selection
     if (this.look.picks === 'new') {
       const name = this.nameField.value.trim()
@@ -204,7 +204,7 @@ class FileDialog {
 
   /** The chosen folder, if the user wants files. The dialog's button then opens this folder. */
   private get folderToOpen(): FolderEntry | undefined {
-    if (this.look.picks !== 'file' || this.answer()) return undefined
+    if (this.look.picks !== 'file' || this.pathsToReturn()) return undefined
     return this.selection.chosen[0]
   }
 
@@ -223,7 +223,7 @@ class FileDialog {
     this.list.focus()
   }
 
-  private nameNewFolder(): void {
+  private askForNewFolder(): void {
     const field = createElement('input', {
       value: 'New Folder',
       attributes: { 'aria-label': 'Name of the folder' },
@@ -270,10 +270,10 @@ class FileDialog {
     field.addEventListener('blur', () => {
       row.remove()
       this.openTypedFolder = null
-      this.refreshConfirm()
+      this.updateConfirmButton()
     })
     this.openTypedFolder = open
-    this.refreshConfirm()
+    this.updateConfirmButton()
   }
 
   private draw(): void {
@@ -305,7 +305,7 @@ class FileDialog {
     const { entries, problem } = this.folder
     const filter = this.look.filters[Number(this.filterField.value) || 0]
     const listed = entries.filter(
-      ({ isFolder, name }) => isFolder || (this.look.picks !== 'folder' && fits(name, filter)),
+      ({ isFolder, name }) => isFolder || (this.look.picks !== 'folder' && matchesFilter(name, filter)),
     )
     const isNewestFirst = this.look.picks === 'file' && this.orderField.value === 'newest'
     this.selection.showEntries(isNewestFirst ? listed.toSorted(foldersThenNewestFiles) : listed)
@@ -314,7 +314,7 @@ class FileDialog {
       this.list.append(createElement('p', { className: 'detail' }, problem ?? this.emptyText(filter)))
     }
     this.list.scrollTop = 0
-    this.refresh()
+    this.showSelection()
   }
 
   private emptyText(filter: FileFilter | undefined): string {
@@ -332,7 +332,7 @@ class FileDialog {
 
   private open(entry: FolderEntry): void {
     if (entry.isFolder) void this.goTo(entry.path)
-    else void this.finish()
+    else void this.onConfirm()
   }
 
   private choose(index: number, keys?: ModifierKeys): void {
@@ -340,7 +340,7 @@ class FileDialog {
     if (!entry) return
     this.selection.choose(index, keys)
     if (this.look.picks === 'new' && !entry.isFolder) this.nameField.value = entry.name
-    this.refresh()
+    this.showSelection()
   }
 
   private onKey(event: KeyboardEvent): void {
@@ -361,13 +361,13 @@ class FileDialog {
       this.choose(Math.max(0, Math.min(step, entries.length - 1)), event)
     } else if (key === 'Enter') {
       if (currentEntry) this.open(currentEntry)
-      else void this.finish()
+      else void this.onConfirm()
     } else if (key === 'Backspace') {
       const parent = this.folder.trail.at(-2)
       if (parent) void this.goTo(parent.path)
     } else if (this.look.multiple && matchesAccelerator(event, 'CmdOrCtrl+A')) {
       this.selection.chooseAllFiles()
-      this.refresh()
+      this.showSelection()
     } else if (key.length === 1 && !event.ctrlKey && !event.metaKey) {
       this.choose(this.selection.findByTyping(key))
     } else {
@@ -376,7 +376,7 @@ class FileDialog {
     event.preventDefault()
   }
 
-  private refresh(): void {
+  private showSelection(): void {
     const { current, currentEntry, entries, chosen } = this.selection
     entries.forEach((entry, index) => {
       const row = this.list.children[index]
@@ -393,11 +393,11 @@ class FileDialog {
           ? `${chosen.length} chosen`
           : `To choose several, hold ${isMac ? '⌘' : 'Ctrl'}. For all, press ${shortcutLabel('CmdOrCtrl+A')}.`
     }
-    this.refreshConfirm()
+    this.updateConfirmButton()
   }
 
-  private refreshConfirm(): void {
-    this.confirm.disabled = this.answer() === null && !this.folderToOpen && !this.openTypedFolder
+  private updateConfirmButton(): void {
+    this.confirm.disabled = this.pathsToReturn() === null && !this.folderToOpen && !this.openTypedFolder
   }
 }
 
@@ -405,7 +405,7 @@ class FileDialog {
 const foldersThenNewestFiles = (a: FolderEntry, b: FolderEntry) =>
   Number(b.isFolder) - Number(a.isFolder) || (a.isFolder ? 0 : b.modifiedAt - a.modifiedAt)
 
-function fits(name: string, filter: FileFilter | undefined): boolean {
+function matchesFilter(name: string, filter: FileFilter | undefined): boolean {
   if (!filter || filter.extensions.includes('*')) return true
   return filter.extensions.some((extension) => name.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
 }

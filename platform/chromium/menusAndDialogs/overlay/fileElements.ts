@@ -7,7 +7,7 @@ const FOLDER = 'M3 6.5a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1v9a1 1 0 0 1-1 1H4a1
 const FILE = 'M6 3.5h8l4 4v13H6zM14 3.5v4h4'
 const PICTURE = 'M4 5h16v14H4zM4 16l4.5-5 4 4.5 2.5-2.5 5 5M15.5 9.5h.01'
 const PICTURES = /\.(jpe?g|jfif|png|gif|webp|avif|bmp|svg|hei[cf]|tiff?)$/i
-/** The width of the small copy that the preview shows. The preview is half as wide, for screens with a high resolution. */
+/** The width of the small copy that the preview shows. It is twice that of the preview, for high-resolution screens. */
 const PREVIEW_WIDTH = 400
 const PREVIEW_LIMIT = 60 * 1024 * 1024
 const THUMBNAIL_WIDTH = 160
