@@ -73,6 +73,22 @@ test("a collection with another computer's photo isn't called empty while the li
   expect(pictureCountToShow(named('Sea')!)).toBe(1)
 })
 
+test('a collection that is renamed while the library’s drive is disconnected keeps its new name', async () => {
+  await store.getActions().auth.login(ada)
+  const sea = { name: 'Sea', emoji: '🌊', color: '#2F6B80' }
+  const { id } = await actions().saveCollection(sea)
+  await actions().addImageThunk({ collectionId: id, imageData: photo })
+  await actions().loadUserCollections()
+
+  renameSync(saveFolder, `${saveFolder} away`)
+  await actions().saveCollection({ ...sea, id, name: 'Ocean' })
+  await actions().refreshCollectionsFromAccount()
+  expect(named('Ocean')?.isLibraryAway).toBe(true)
+  renameSync(`${saveFolder} away`, saveFolder)
+  await actions().refreshCollectionsFromAccount()
+  expect(named('Ocean')?.isLibraryAway).toBe(false)
+})
+
 test('a crop is stored on the account as a recipe, survives malformed answers, and is deleted with its row', async () => {
   await store.getActions().auth.login(ada)
   const { id } = await actions().saveCollection({ name: 'Trips', emoji: '🧳', color: '#4E637D' })

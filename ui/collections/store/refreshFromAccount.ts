@@ -110,7 +110,11 @@ async function refreshPictures(
   )
   for (const now of collections()) {
     const state = states[now.id]
-    const updated = state ? mergeCollectionDesktopState(now, state) : now
+    // The library may have an outdated name, because its drive was disconnected when the user renamed the collection.
+    const { name, emoji, description, color } = now
+    const updated = state
+      ? { ...mergeCollectionDesktopState(now, state), name, emoji, description, color }
+      : now
     // Usually, nothing has changed. The same object then stays, so that nothing is rendered again.
     if (JSON.stringify(updated) !== JSON.stringify(now)) actions.updateCollection(updated)
   }
