@@ -107,30 +107,25 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
       const collection = findCollectionAccepting(imagesArray, getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isLocalOnly = isLocalOnlyCollection(collection)
+      const isFolder = collection.type === 'local'
       const localInputs = imagesArray.filter(isOwnPhotoOrRender)
       const references = imagesArray.map(toRemoteReferenceIfPlainCopy).filter((image) => !image.localPath)
+      const onAccount = isLocalOnly || references.length === 0 ? null : await addToAccount(references)
 
-      if (localInputs.length > 0 || isLocalOnly) {
-        const remoteImages = isLocalOnly ? references : []
-        const onAccount =
-          isLocalOnly || references.length === 0 ? null : (await addToAccount(references)).answer
-        const state = await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
-        await actions.refreshCollectionDesktopState(collectionId)
-        if (localInputs.length > 0 && !sessionSignal.aborted) {
-          const images = findLastAdded(localInputs.length, state, latest())
-          const linked = await actions.syncReproducibleReferences({ collection: latest(), images })
-          if (linked > 0) await actions.refreshCollectionDesktopState(collectionId)
-        }
-        const { added = 0, duplicates = 0, errors = 0 } = onAccount ?? {}
-        return { added: added + localInputs.length + remoteImages.length, duplicates, errors }
-      }
-
-      const { answer, added } = await addToAccount(references)
-      if (collection.type === 'local' && added.length > 0) {
-        await addPicturesToLibrary(latest(), orientation, { remoteImages: added })
-      }
+      const remoteImages = isLocalOnly ? references : isFolder ? (onAccount?.added ?? []) : []
+      const state =
+        localInputs.length + remoteImages.length === 0
+          ? null
+          : await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
       await actions.refreshCollectionDesktopState(collectionId)
-      return answer
+      if (state && localInputs.length > 0 && !sessionSignal.aborted) {
+        const images = findLastAdded(localInputs.length, state, latest())
+        const linked = await actions.syncReproducibleReferences({ collection: latest(), images })
+        if (linked > 0) await actions.refreshCollectionDesktopState(collectionId)
+      }
+      const { added = 0, duplicates = 0, errors = 0 } = onAccount?.answer ?? {}
+      const addedToLibraryOnly = localInputs.length + (isLocalOnly ? references.length : 0)
+      return { added: added + addedToLibraryOnly, duplicates, errors }
     } catch (error) {
       console.error('Error bulk adding images to collection:', error)
       throw error

@@ -592,6 +592,18 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
   )
 })
 
+test('a former guest collection keeps files of all its pictures, also if photos and paintings are added together', async () => {
+  const { id } = await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
+  await actions().addImageThunk({ collectionId: id, imageData: photo })
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const painting = artworkFromRecord({ id: '1', source: 'met', urls: { full: '1' } })
+  const imagesArray = [{ ...photo, localPath: '/home/other.jpg' }, painting]
+  await actions().addImagesBulkThunk({ collectionId: named('Sea')!.id, imagesArray })
+  expect(library.filesOf(named('Sea')!.id)).toHaveLength(3)
+  expect(getCollectionDisplayImages(named('Sea'))).toHaveLength(3)
+})
+
 test('retrying a conversion doesn’t duplicate files that were made on this computer', async () => {
   const { id } = onAccount('Sea', [row('1')])
   await signIn(ada)
