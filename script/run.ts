@@ -18,7 +18,7 @@ const { env } = process
 const app = fileURLToPath(new URL('.', import.meta.url))
 const { lan, fresh, dev } = readOptions()
 
-installBrowser()
+installBrowserIfMissing()
 if (dev) env.ORVELLA_DEV = '1'
 if (lan) {
   if (fresh) fail('--fresh begins a simulated home anew. Your own data stays as it is.')
@@ -153,7 +153,7 @@ async function startSimulators(...options: string[]): Promise<Simulated> {
 }
 
 /** Installs Chromium if there is no browser, but only for root on a Debian-based system with a display. */
-function installBrowser(): void {
+function installBrowserIfMissing(): void {
   const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
   if (findBrowser() || env.ORVELLA_BROWSER || !mayInstall || !env.DISPLAY) return
   console.log('Installing Chromium, which shows the window …')

@@ -7,14 +7,6 @@ import type { Artwork } from './artwork'
 import type {
   AccountServerRequest,
   AuthCallbackPayload,
-  ConfirmOptions,
-  ContextMenuItem,
-  IdentifyRequest,
-  InstallationInfo,
-  MessageOptions,
-  MoveToApplicationsResult,
-  ReportRequest,
-  ReportResult,
   SavedSessionAnswer,
   SessionSync,
   SessionToSave,
@@ -22,12 +14,17 @@ import type {
   SignInStart,
   SignedOutMarker,
   SynchronousResult,
+} from './bridge/account'
+import type { InstallationInfo, IdentifyRequest, ReportRequest, ReportResult } from './bridge/application'
+import type { ConfirmOptions, ContextMenuItem, MessageOptions } from './bridge/dialogs'
+import type {
+  MoveToApplicationsResult,
   UpdateDownloadResult,
   UpdateInfo,
   UpdateInstallResult,
   UpdateProgress,
   UpdaterState,
-} from './bridge/application'
+} from './bridge/updates'
 import type {
   AssistantActivity,
   AssistantAnswer,

@@ -33,7 +33,7 @@ interface ListOptions {
   requireList?: boolean
 }
 
-/** Thrown when a request is answered with an error status, or with the web page of another server. */
+/** Thrown when a request is answered with an error status, or with another server's web page, such as a hotel's sign-in page. */
 export class AccountRefusal extends Error {
   constructor(
     message: string,

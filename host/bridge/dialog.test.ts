@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import type { ConfirmOptions } from '../../shared/bridge/application'
+import type { ConfirmOptions } from '../../shared/bridge/dialogs'
 import { createTestHostWithPage } from './testHostWindow'
 
 describe('Dialogs', () => {

@@ -1,5 +1,5 @@
 import type { MenuItem } from '../../platform/desktop'
-import type { ConfirmOptions } from '../../shared/bridge/application'
+import type { ConfirmOptions } from '../../shared/bridge/dialogs'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { Host } from '../host'
 import type { Handlers, RequestContext } from './registry'

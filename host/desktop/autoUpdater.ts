@@ -5,7 +5,7 @@ import type {
   UpdateDownloadResult,
   UpdateInstallResult,
   UpdaterState,
-} from '../../shared/bridge/application'
+} from '../../shared/bridge/updates'
 import type { Pushes } from '../window/pushes'
 import type { UserMessages } from '../window/userMessages'
 import type { Configuration } from '../configuration'

@@ -91,11 +91,13 @@ export class PanelFiles {
     const { localPath, recipe } = artwork
     if (!localPath && isCollageRecipe(recipe))
       return this.renderCollage(recipe, { artifactsDir: options.artifactsDir })
-    return this.render(
-      await this.copyOrDownloadPicture(artwork),
+    const source = await this.copyOrDownloadPicture(artwork)
+    const { path } = await this.frameAndAlwaysDeleteSource(
+      source,
       isCollageRecipe(recipe) ? null : recipe,
       options,
     )
+    return path
   }
 
   /**
@@ -109,10 +111,6 @@ export class PanelFiles {
     const url = largestNonThumbnailUrlOf(artwork)
     if (!url) throw new Error('Missing remote image URL')
     return pictures.downloadOriginal(url, tempDir)
-  }
-
-  private async render(...given: Parameters<PanelFiles['frameAndAlwaysDeleteSource']>): Promise<string> {
-    return (await this.frameAndAlwaysDeleteSource(...given)).path
   }
 
   /**

@@ -27,8 +27,8 @@ interface TvFileOptions {
 }
 
 /**
- * Makes the files of pictures that the user doesn't frame for the TV now. This decides which version of a picture a TV
- * gets, so every way by which such pictures get to TVs must use it. `script/turnedTvs.test.ts` tries them all.
+ * Makes the files of pictures that the user doesn't frame for the TV now. This decides whether a TV gets the saved
+ * file or a new one that fits its orientation, so every way by which such pictures get to TVs must use it. `script/turnedTvs.test.ts` tries them all.
  */
 export class TvFiles {
   constructor(private readonly context: TvFilesContext) {}

@@ -40,7 +40,10 @@ export interface SendOptions {
   /** Why the TV may be woken for the picture. By default, a TV that somebody has switched off stays off. */
   wakeReason?: WakeReason | null
   artwork?: Artwork | null
-  /** Where the picture came from, if it isn't sent as an artwork. Scenes need this to send it again. */
+  /**
+   * Where the picture came from, if `artwork` is missing, for example for one TV's part of a picture that spans a wall.
+   * Scenes need this to send it again.
+   */
   source?: SceneItemSource | null
   /** The collection whose sync sends the picture. Null if the picture is sent on its own. */
   purpose?: Purpose | null
@@ -131,7 +134,7 @@ export class PictureUploads {
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
 
-  /** Sends the file to the TV, makes its thumbnail and records it. */
+  /** Sends the file to the TV and records it. If the file is for an upright panel, also makes its thumbnail. */
   private transfer(file: string, sending: Sending): Promise<TransferResult> {
     const { hash, tv, connection } = sending
     return this.context.transfers

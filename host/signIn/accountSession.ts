@@ -1,4 +1,4 @@
-import type { SessionSync } from '../../shared/bridge/application'
+import type { SessionSync } from '../../shared/bridge/account'
 import type { SessionUser } from '../../shared/bridge/settings'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { Tray } from '../desktop/tray/tray'

@@ -1,7 +1,7 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { readWithRetriesSync } from '../../platform/busyFiles'
-import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
+import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/account'
 import { isObject } from '../../shared/jsonObject'
 import { replaceFileSync } from '../storage/replaceFile'
 import { jsonErrorMessageWithoutContent } from '../storage/toLoggable'

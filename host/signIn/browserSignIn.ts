@@ -1,6 +1,6 @@
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
-import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/application'
+import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/account'
 import { logFailedSignIn, SIGN_IN_FAILED_MESSAGE, signInPageUrl } from './signInLinks'
 
 export interface BrowserSignInOptions {

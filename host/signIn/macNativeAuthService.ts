@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
-import type { AuthCallbackPayload } from '../../shared/bridge/application'
+import type { AuthCallbackPayload } from '../../shared/bridge/account'
 import { jsonErrorMessageWithoutContent } from '../storage/toLoggable'
 import { AUTH_CALLBACK_SCHEME } from './signInLinks'
 

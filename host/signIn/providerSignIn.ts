@@ -1,5 +1,5 @@
 import type { Desktop } from '../../platform/desktop'
-import type { SignInProvider, SignInStart } from '../../shared/bridge/application'
+import type { SignInProvider, SignInStart } from '../../shared/bridge/account'
 import { shouldUseNativeMacOAuth } from '../desktop/storeBuild'
 import { BrowserSignIn } from './browserSignIn'
 import { MacNativeAuthService } from './macNativeAuthService'

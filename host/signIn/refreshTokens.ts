@@ -1,4 +1,4 @@
-import type { SessionToSave } from '../../shared/bridge/application'
+import type { SessionToSave } from '../../shared/bridge/account'
 import type { AuthSessionStore } from './authSessionStore'
 
 interface Answer {
@@ -29,8 +29,9 @@ export class RefreshTokens {
   constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
 
   /**
-   * Calls `send` with the token, which uses it up. If the token is already used up, calls `send` with the newest token
-   * instead. But if the newest token came from the same `path`, returns that answer again.
+   * Calls `send` with the token, which uses it up. `path` is the account's request, such as a renewal or a new password.
+   * If the token is already used up and the same request has brought the newest token, returns its answer again. Any
+   * other request is sent with the newest token.
    */
   async exchangeOnce(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     const known = this.exchanges.get(token)

@@ -1,5 +1,5 @@
 import type { Desktop } from '../../platform/desktop'
-import type { AuthCallbackPayload } from '../../shared/bridge/application'
+import type { AuthCallbackPayload } from '../../shared/bridge/account'
 import type { Pushes } from '../window/pushes'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { HostWindows } from '../window/hostWindows'

@@ -1,4 +1,4 @@
-import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/application'
+import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/account'
 
 /**
  * The application's own URL scheme, for links in confirmation mails and for the system's sign-in sheet on macOS. Only

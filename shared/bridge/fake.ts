@@ -1,4 +1,4 @@
-import type { AccountServerRequest } from './application'
+import type { AccountServerRequest } from './account'
 import type { EventName, EventPayload, GroupName, HostBridge, PageValues } from '../bridge'
 import { createBridgeClient } from './client'
 import { Listeners } from './pageConnection'

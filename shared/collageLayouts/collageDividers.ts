@@ -34,8 +34,9 @@ function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): re
 }
 
 /**
- * Converts the user's changes to the other one of the template's two trees (`layout` and `altLayout`), so that the
- * layout looks the same. Null if the other tree can't describe this layout.
+ * A grid has two trees: one is divided into rows first (`layout` or `altLayout`), the other into columns first. Converts
+ * the dividers that the user has moved from one tree to the other, so that the collage looks the same. Null if the other
+ * tree can't describe this layout.
  */
 function convertFlow(
   template: CollageTemplate,

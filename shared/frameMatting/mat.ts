@@ -48,8 +48,8 @@ export interface MatPreferences {
 }
 
 /**
- * Unlike in other mats, all four borders are in per cent of the panel's short side. `createDefaultMatSettings` converts
- * them to per cent of the panel's height and width.
+ * The values for what a stored mat lacks. Its borders are equally wide only on a square panel, because they are in per
+ * cent of the panel's height and width. For a new mat, use `createDefaultMatSettings`, whose borders are equally wide.
  */
 export const DEFAULT_MAT_SETTINGS: Readonly<MatSettings> = Object.freeze({
   enabled: false,

@@ -93,14 +93,14 @@ class UserCollectionsApi {
   }
 
   /** Reads all pages. Throws if the user signs out meanwhile. */
-  getCollectionImages(id: string, firstPage = 1, limit = rowsPerPage): Promise<CollectionRows> {
+  getCollectionImages(id: string): Promise<CollectionRows> {
     return withErrorLoggedAndRethrown('Error getting collection images:', async () => {
       const unlessSignedOut = createSignOutGuard()
       const rows = new Map<string, AccountCollectionImage>()
       const totals = new Set<number | null>()
       let read = 0
-      for (let page = firstPage; ; page++) {
-        const { body } = await unlessSignedOut(this.getPageOfImages(id, page, limit))
+      for (let page = 1; ; page++) {
+        const { body } = await unlessSignedOut(this.getPageOfImages(id, page))
         const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
         const fresh = found
           .filter((row) => row?.id)
@@ -114,8 +114,8 @@ class UserCollectionsApi {
         // If another device adds or removes a row meanwhile, the total changes, and rows move from one page to another.
         // So the answer counts as incomplete.
         totals.add(total)
-        const wantsMore = totalPages ? page < totalPages : total ? read < total : found.length >= limit
-        if (wantsMore && fresh.length > 0 && page - firstPage + 1 < mostPages) continue
+        const wantsMore = totalPages ? page < totalPages : total ? read < total : found.length >= rowsPerPage
+        if (wantsMore && fresh.length > 0 && page < mostPages) continue
         const isSound = rows.size === read && (total === null || read === total) && totals.size === 1
         return { rows: [...rows.values()], isComplete: isSound && !wantsMore }
       }
@@ -128,17 +128,17 @@ class UserCollectionsApi {
    */
   hasOnlyRows(id: string, rowIds: readonly string[]): Promise<boolean> {
     return withErrorLoggedAndRethrown('Error checking collection images:', async () => {
-      const { body } = await this.getPageOfImages(id, 1, rowsPerPage)
+      const { body } = await this.getPageOfImages(id, 1)
       const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
       const isSame = found.length > 0 && found.every((row, place) => String(row?.id) === rowIds[place])
       return isSame && figureIn(body, 'total') === rowIds.length
     })
   }
 
-  private getPageOfImages(id: string, page: number, limit: number) {
+  private getPageOfImages(id: string, page: number) {
     return apiClient.get(apiPath`/api/user-collections/${id}/images`, {
       page,
-      limit,
+      limit: rowsPerPage,
       capabilities: 'collage',
     })
   }

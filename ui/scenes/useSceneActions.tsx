@@ -1,7 +1,7 @@
 import { useMemo, useState, type MouseEvent } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
-import type { ContextMenuItem } from '../../shared/bridge/application'
+import type { ContextMenuItem } from '../../shared/bridge/dialogs'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import type { UpdaterState, UpdateStatus } from '../../shared/bridge/application'
+import type { UpdaterState, UpdateStatus } from '../../shared/bridge/updates'
 import { openTestWindow } from '../testWindow'
 import { UpdateSettings } from './UpdateSettings'
 

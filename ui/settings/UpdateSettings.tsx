@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { UpdaterState } from '../../shared/bridge/application'
+import type { UpdaterState } from '../../shared/bridge/updates'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'

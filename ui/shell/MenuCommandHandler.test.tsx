@@ -2,7 +2,7 @@
 import { act, cleanup } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
-import type { UpdaterState } from '../../shared/bridge/application'
+import type { UpdaterState } from '../../shared/bridge/updates'
 import { MenuCommandHandler } from './MenuCommandHandler'
 import { openTestWindow } from '../testWindow'
 

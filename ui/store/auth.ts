@@ -58,10 +58,10 @@ export interface Auth {
 }
 
 /**
- * Shows the user who has just signed in. The previous user's collections are removed first, so that they never appear
+ * Tells the host who has just signed in, and shows the user in the window. The previous user's collections are removed first, so that they never appear
  * under the new user's name.
  */
-async function showSignedInUser(
+async function tellHostAndShowUser(
   user: AccountUser,
   previousId: unknown,
   { auth, userCollections, tvManagement }: Actions<StoreModel>,
@@ -122,7 +122,7 @@ function signIn<Payload>(
         actions.clearError()
         try {
           const response = await ask(payload)
-          if (response.user) await showSignedInUser(response.user, previousId, getStoreActions())
+          if (response.user) await tellHostAndShowUser(response.user, previousId, getStoreActions())
           return response
         } catch (error) {
           // The failed sign-in may already have replaced the previous user's tokens. If so, the previous user must be
@@ -215,7 +215,8 @@ export const createAuthState = (): Auth => ({
   loadUser: thunk((actions, _, { getState, getStoreActions }) =>
     whileUnresolved(actions, async () => {
       const { userCollections, tvManagement } = getStoreActions()
-      const adoptUser = (user: AccountUser) => showSignedInUser(user, getState().user?.id, getStoreActions())
+      const adoptUser = (user: AccountUser) =>
+        tellHostAndShowUser(user, getState().user?.id, getStoreActions())
       const { sessionSignal } = sessionStore
       try {
         if (!authService.getToken()) return await actions.endSession()

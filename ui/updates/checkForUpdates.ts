@@ -1,4 +1,4 @@
-import type { UpdaterState } from '../../shared/bridge/application'
+import type { UpdaterState } from '../../shared/bridge/updates'
 import { hostBridge } from '../bridge'
 import { appVersion } from '../window/appVersion'
 import { toUserMessage } from '../window/toUserMessage'

@@ -1,4 +1,4 @@
-import type { UpdateInfo } from '../../shared/bridge/application'
+import type { UpdateInfo } from '../../shared/bridge/updates'
 import { hostBridge } from '../bridge'
 import { runUpdateRequestOrShowError, failureMessages } from './runUpdateRequestOrShowError'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { UpdaterState } from '../../shared/bridge/application'
+import type { UpdaterState } from '../../shared/bridge/updates'
 import { messageOf } from '../../shared/messageOf'
 import { hostBridge } from '../bridge'
 import { checkForUpdates } from './checkForUpdates'

@@ -58,7 +58,7 @@ export class LibraryMove {
     const { files, disks } = this.context
     const [source, target] = [collectionsFolder(from), collectionsFolder(to)]
     return files.withScopedAccess([from, to], async () => {
-      // On macOS, a folder exists even if the user doesn't allow Orvella to read it.
+      // Opens the folder to check that it can be read. On macOS, it exists even if the user doesn't allow Orvella to read it.
       const opened = await opendir(source).catch((cause: unknown) => {
         throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE, { cause })
       })

@@ -102,7 +102,7 @@ export class Removals {
     })
   }
 
-  /** Whether the disk of the library or of the data folder has no room for a list of files. */
+  /** Whether the disk of the library or of the data folder is too full to save a collection's changed list of files. */
   private async isDiskFull(): Promise<boolean> {
     const { disks, folder, userData } = this.context
     const free = await Promise.all(

@@ -15,6 +15,7 @@ export type Shortcuts = Pick<Folder, 'places' | 'drives'>
 const PHOTOS_APP_HINT =
   "These photos belong to the Photos app. Close this dialog, then drag them from Photos onto Orvella's window."
 
+/** `macPermissionHint` (`ui/window/`) names the same programs. */
 const MAC_PERMISSION_HINT =
   'macOS doesn\'t let Orvella open this folder. Allow "node" and "Terminal" under System Settings > Privacy & Security > Files & Folders.'
 

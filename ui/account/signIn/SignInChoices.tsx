@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Mail } from 'lucide-react'
-import type { SignInProvider } from '../../../shared/bridge/application'
+import type { SignInProvider } from '../../../shared/bridge/account'
 import { AppleMark, GoogleMark } from '../../parts/brandMarks'
 import { Button } from '../../parts/Button'
 import styles from './SignInChoices.module.css'

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import toast from 'react-hot-toast'
-import type { SignInProvider } from '../../../shared/bridge/application'
+import type { SignInProvider } from '../../../shared/bridge/account'
 import { hostBridge } from '../../bridge'
 import { signInErrorMessage } from '../../window/toUserMessage'
 import { useStoreActions } from '../../appStore'

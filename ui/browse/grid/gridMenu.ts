@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import type { ContextMenuItem } from '../../../shared/bridge/application'
+import type { ContextMenuItem } from '../../../shared/bridge/dialogs'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { ArtGridProps } from './ArtGrid'
 

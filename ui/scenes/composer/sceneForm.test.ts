@@ -13,7 +13,7 @@ import {
   loadPictureToFrame,
   type SceneSlots,
 } from './sceneForm'
-import { sceneArtworkFromFile } from './SceneMacTab'
+import { sceneArtworkFromFile } from './SceneOwnPhotoTab'
 import { sortCurrentThenLatest } from './SceneTvArtTab'
 import { queueThumbnailLoad } from './queueThumbnailLoad'
 

@@ -144,7 +144,7 @@ export function useSaveAndSendChoice(
     target,
     hasTvs,
     isConnecting,
-    /** True from the user's choice until the pictures are handed over. */
+    /** True from the user's click until the dialog ends, for example while the TV is being connected. */
     isBusy,
     canCollect,
     canSave: canCollect && !given,

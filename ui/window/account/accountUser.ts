@@ -1,5 +1,5 @@
 import { isObject, withFieldsAsStrings } from '../../../shared/jsonObject'
-import type { AccountUser as AccountRecord } from '../../../shared/bridge/application'
+import type { AccountUser as AccountRecord } from '../../../shared/bridge/account'
 
 interface ProviderFields {
   provider?: string | null

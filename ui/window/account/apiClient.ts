@@ -3,7 +3,7 @@ import {
   isWebPage,
   parseJsonWithoutLocalFiles,
 } from '../../../shared/serverAnswers'
-import type { AccountServerRequest } from '../../../shared/bridge/application'
+import type { AccountServerRequest } from '../../../shared/bridge/account'
 import { hostBridge } from '../../bridge'
 import { rejectionOnLaterAbort } from '../../../shared/rejectionOnLaterAbort'
 import { authorizationWhenSignedOut } from './accountServer'

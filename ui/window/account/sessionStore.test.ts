@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest'
-import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
+import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/account'
 import { SessionStore, type UsedCopy } from './sessionStore'
 
 const now = 5000

@@ -1,4 +1,4 @@
-import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
+import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/account'
 import type { HostBridge } from '../../../shared/bridge'
 import { hostBridge } from '../../bridge'
 import { withoutInvalidNamesAndAddresses, type AccountUser } from './accountUser'

@@ -1,4 +1,4 @@
-import type { AuthCallbackPayload, SignInProvider } from '../../../shared/bridge/application'
+import type { AuthCallbackPayload, SignInProvider } from '../../../shared/bridge/account'
 import type { SessionResponse } from './accountUser'
 
 /**

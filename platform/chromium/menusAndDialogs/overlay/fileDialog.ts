@@ -7,7 +7,7 @@ import {
   createThumbnailLoader,
 } from './fileElements'
 import { FileSelection, type ModifierKeys } from './fileSelection'
-import { matchesAccelerator } from './keyboardShortcuts'
+import { matchesAccelerator } from './menuShortcuts'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { drawMessageBox } from './messageBox'
 import { isMac, shortcutLabel } from './menu'

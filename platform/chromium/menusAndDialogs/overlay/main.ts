@@ -2,7 +2,7 @@
 // window has no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
 
 import { drawOpenDialog, drawSaveDialog } from './fileDialog'
-import { handleMenuAndBlockBrowserShortcuts } from './keyboardShortcuts'
+import { handleMenuAndBlockBrowserShortcuts } from './menuShortcuts'
 import { drawMenu } from './menu'
 import type { Place } from './menu'
 import { showMenuButton } from './menuButton'

@@ -33,7 +33,7 @@ export interface Collage {
   slots: CollageSlots
   /**
    * The photos that belong to the collage, but for which the template has no slot, with the keys of `keyOfTrayPhoto`.
-   * They get slots when the template becomes larger.
+   * They get slots when the user chooses a template with more slots.
    */
   withoutSlot?: ReadonlyArray<Omit<CollageSlot, 'image'> & { key: string }>
   settings: CollageSettings

@@ -9,7 +9,7 @@ it.each([
   async (platform, command, blocked) => {
     vi.resetModules()
     vi.spyOn(navigator, 'platform', 'get').mockReturnValue(platform)
-    const { handleMenuAndBlockBrowserShortcuts } = await import('./keyboardShortcuts')
+    const { handleMenuAndBlockBrowserShortcuts } = await import('./menuShortcuts')
     const listening = vi.spyOn(window, 'addEventListener')
     handleMenuAndBlockBrowserShortcuts(
       () => [],
