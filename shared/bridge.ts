@@ -394,6 +394,8 @@ export const bridgeGroups = {
   library: {
     requestAccess: request<() => LibraryAccess>(),
     inspectFolder: request<(folderPath: string) => FolderInspection>(),
+    /** Copies all collections into the library of another save folder. */
+    copyCollectionsTo: request<(folderPath: string) => void>(),
     onAccessMissing: event<[LibraryAccessMissing]>(),
   },
 

@@ -4,4 +4,5 @@ import type { Handlers } from './registry'
 export const libraryHandlers = ({ library }: Host): Handlers => ({
   'library.requestAccess': () => library.requestAccess(),
   'library.inspectFolder': (_context, folderPath) => library.inspectLibraryFolder(folderPath),
+  'library.copyCollectionsTo': (_context, folderPath) => library.copyCollectionsTo(folderPath),
 })

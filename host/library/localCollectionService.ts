@@ -108,6 +108,8 @@ export class LocalCollectionService {
     this.saveFolderChoice.configureLibrary(library)
   updateLibraryPreferences: SaveFolderChoice['updateLibraryPreferences'] = (patch) =>
     this.saveFolderChoice.updateLibraryPreferences(patch)
+  copyCollectionsTo: SaveFolderChoice['copyCollectionsTo'] = (folder) =>
+    this.saveFolderChoice.copyCollectionsTo(folder)
   get isMoving(): boolean {
     return this.saveFolderChoice.isMoving
   }

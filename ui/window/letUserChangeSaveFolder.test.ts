@@ -6,6 +6,7 @@ import type { AppSettings } from '../../shared/bridge/settings'
 import { codedError } from '../../shared/errorCodes'
 import { installTestBridge } from '../bridge'
 import { letUserChangeSaveFolder } from './letUserChangeSaveFolder'
+import { toUserMessage } from './toUserMessage'
 
 interface Case {
   current?: string | null
@@ -13,6 +14,7 @@ interface Case {
   collections?: number
   agrees?: boolean
   isAway?: boolean
+  isDiskFull?: boolean
 }
 
 async function choose({
@@ -21,11 +23,15 @@ async function choose({
   collections = 0,
   agrees = true,
   isAway = false,
+  isDiskFull = false,
 }: Case) {
   const { bridge, callsTo } = createFakeBridge({
     file: { selectFolder: () => pick },
     library: {
       inspectFolder: () => ({ exists: true, hasLibrary: collections > 0, collectionCount: collections }),
+      copyCollectionsTo() {
+        if (isDiskFull) throw new Error('ENOSPC: no space left on device, copyfile')
+      },
     },
     dialog: { confirm: () => agrees },
     settings: {
@@ -36,7 +42,7 @@ async function choose({
     },
   })
   installTestBridge(bridge)
-  const folder = await letUserChangeSaveFolder(current, () => {})
+  const folder = await letUserChangeSaveFolder(current, () => {}).catch(toUserMessage)
   const question = callsTo('dialog.confirm')
     .map(([options]) => (options as { title: string }).title)
     .at(-1)
@@ -55,6 +61,11 @@ test.each<[string, Case, unknown[]]>([
     'offers to begin a new library if the old one is on a drive that is away',
     { isAway: true },
     ['/new', 'Library Not Available', false],
+  ],
+  [
+    'stays in the old folder if the other library has no room for its photos',
+    { collections: 2, isDiskFull: true },
+    ['Your disk is full. Free up some space, then try again.', 'Use Existing Library', undefined],
   ],
   ['asks nothing for the first folder', { current: null }, ['/new', undefined, false]],
   ['asks nothing for the same folder', { pick: '/old' }, ['/old', undefined, false]],

@@ -1,12 +1,13 @@
 import { hasCode } from '../../shared/errorCodes'
 import { hostBridge } from '../bridge'
+import { fixableReasonOr } from './toUserMessage'
 import { withPageKeptOpen } from './withPageKeptOpen'
 
 /**
- * Lets the user choose another save folder. If the user agrees, the library moves there, or Orvella uses the library
- * that the new folder already has. If the old library can't be opened, the user can begin a new one. Returns the new
- * folder, or null if the user cancels. Calls `onMoving` with the new folder when the library begins to move, and with
- * null when it has ended.
+ * Lets the user choose another save folder. If the user agrees, the library moves there. If the new folder already has
+ * a library, Orvella copies the collections into it and uses it from then on. If the old library can't be opened, the
+ * user can begin a new one. Returns the new folder, or null if the user cancels. Calls `onMoving` with the new folder
+ * when the library begins to move or to be copied, and with null when this has ended.
  */
 export async function letUserChangeSaveFolder(
   currentFolder: string | null,
@@ -14,16 +15,16 @@ export async function letUserChangeSaveFolder(
 ): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()
   if (!folder) return null
-  let moveExistingLibrary = false
-  if (currentFolder && folder !== currentFolder) {
-    const collections = await countCollections(folder)
-    moveExistingLibrary = collections === null
-    if (!(await (collections === null ? askToMove() : askToAdopt(collections)))) return null
-  }
+  if (!currentFolder || folder === currentFolder) return save(folder, false)
+  const collections = await countCollections(folder)
+  const hasLibrary = collections !== null
+  if (!(await (hasLibrary ? askToAdopt(collections) : askToMove()))) return null
   try {
-    if (!moveExistingLibrary) return await save(folder, false)
     onMoving(folder)
-    return await withPageKeptOpen(() => save(folder, true)).finally(() => onMoving(null))
+    return await withPageKeptOpen(async () => {
+      if (hasLibrary) await hostBridge.library.copyCollectionsTo(folder).catch(rethrowIfFixable)
+      return save(folder, !hasLibrary)
+    }).finally(() => onMoving(null))
   } catch (error) {
     if (!hasCode(error, 'LIBRARY_AWAY')) throw error
     return (await askToBeginNew()) ? save(folder, false) : null
@@ -36,6 +37,12 @@ async function save(saveFolderPath: string, moveExistingLibrary: boolean): Promi
     moveExistingLibrary,
   })
   return library.saveFolderPath || saveFolderPath
+}
+
+/** Only logs errors that the user can't solve, because the library in the new folder can be used nevertheless. */
+function rethrowIfFixable(error: unknown): void {
+  if (fixableReasonOr(error, '')) throw error
+  console.error('Failed to copy the collections to the other library:', error)
 }
 
 /** The number of collections in a folder's library. Null if there is no library or the folder can't be read. */

@@ -11,7 +11,7 @@ import { isMissing, pathExists } from '../../storage/pathExists'
 import type { LibraryDisk } from './libraryDisk'
 import { isLeftoverFolderName } from './moveFolder'
 
-const ARTIFACTS = 'artifacts'
+export const ARTIFACTS = 'artifacts'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 

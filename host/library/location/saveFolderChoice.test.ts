@@ -61,8 +61,9 @@ async function createHousehold(disks?: Disks) {
 async function shownFrom(
   { library }: Pick<Awaited<ReturnType<typeof startLibrary>>, 'library'>,
   saveFolder: string,
+  collectionId = ID,
 ) {
-  const summary = (await library.getCollectionSummaries()).find(({ id }) => id === ID)
+  const summary = (await library.getCollectionSummaries()).find(({ id }) => id === collectionId)
   return summary?.localArtifacts
     .filter(({ localPath }) => localPath.startsWith(collectionsIn(saveFolder)) && existsSync(localPath))
     .map(({ title }) => title)
@@ -144,6 +145,26 @@ describe.each([
     expect([readAllFiles(saveFolder), readAllFiles(next)]).toEqual(both)
     expect(savedFolder()).toBe(saveFolder)
   })
+})
+
+test('before a computer changes to another one’s library, its own photos are copied there, and each photo is listed once', async () => {
+  const [laptop, desktop] = [await createHousehold(), await createHousehold()]
+  const add = async ({ library, photos, pictures }: typeof laptop, collectionId: string, number: number) => {
+    const localInputs = await photos(number)
+    await library.appendToLocalCollection({ collectionId, localInputs, imageProcessor: pictures })
+  }
+  await add(laptop, ID, 3)
+  await add(laptop, 'only here', 4)
+  const before = readAllFiles(laptop.saveFolder)
+  const { saveFolder } = desktop
+  await laptop.library.copyCollectionsTo(saveFolder)
+  await laptop.library.updateLibraryPreferences({ saveFolderPath: saveFolder })
+
+  expect(readAllFiles(laptop.saveFolder)).toEqual(before)
+  for (const computer of [laptop, desktop]) {
+    expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
+    expect(await shownFrom(computer, saveFolder, 'only here')).toEqual(['Photo 4'])
+  }
 })
 
 test('the library doesn’t move while photos are added, and photos added during a move wait for its end', async () => {

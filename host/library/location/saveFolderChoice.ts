@@ -5,9 +5,11 @@ import type {
 } from '../../../shared/bridge/settings'
 import { messageOf } from '../../../shared/messageOf'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../records/collectionStates'
+import { copyCollections } from './copyCollections'
 import type { LibraryAccessCheck } from './libraryAccess'
 import type { LibraryDisk } from './libraryDisk'
 import { migrateLegacyCollections } from './legacyCollections'
+import { collectionsFolder } from './libraryFolder'
 import { LibraryMove } from './libraryMove'
 import type { LibraryMoveContext } from './libraryMove'
 import { assertUsableSaveFolder, isSameFolder, correctChosenSaveFolder } from './saveFolder'
@@ -61,6 +63,25 @@ export class SaveFolderChoice {
       return record
         .runExclusive(() => this.change(patch, current, next))
         .finally(() => (this.isMoving = false))
+    })
+  }
+
+  /**
+   * Copies this library's collections into the library of another save folder. Call this before the user changes to
+   * that library. Otherwise, the pictures that only this library has would be missing there, also on other computers
+   * that share it.
+   */
+  async copyCollectionsTo(chosenFolder: string): Promise<void> {
+    const { writes, folder, files } = this.context
+    const to = await correctChosenSaveFolder(files, chosenFolder)
+    return writes.runWhileNewWritesWait(async () => {
+      const from = folder.saveFolderPath
+      if (from === null || isSameFolder(from, to)) return
+      writes.throwIfWriting()
+      await assertUsableSaveFolder(files, to)
+      await files.withScopedAccess([from, to], () =>
+        copyCollections(collectionsFolder(from), collectionsFolder(to)),
+      )
     })
   }
 

@@ -52,8 +52,12 @@ async function addPicturesOf(
     const removedAssetIds = joinLatestRemovedIds(current, copy)
     const localArtifacts = withoutRemoved(current.localArtifacts, removedAssetIds)
     const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
+    // Users may have added the same photo on both computers, and then want to see it only once.
+    const hashes = new Set(
+      localArtifacts.flatMap(({ localPath, fileHash }) => (names.has(basename(localPath)) ? fileHash : [])),
+    )
     const unlisted = withoutRemoved(copy.localArtifacts, removedAssetIds)
-      .filter(({ assetId }) => !listed.has(assetId))
+      .filter(({ assetId, fileHash }) => !listed.has(assetId) && !(fileHash && hashes.has(fileHash)))
       .map((artifact) => withPathsInCollectionFolder(artifact, own))
     // A picture without a file was removed by the other computer, or the cloud folder hasn't downloaded it yet. This
     // can take days, so the copy is kept as long as a file is missing.
