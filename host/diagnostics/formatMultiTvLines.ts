@@ -21,7 +21,7 @@ function tvLine(tv: TvPoolDiagnostics): string {
   const uptime = tv.trackedForMs > 0 ? Math.round((tv.totalConnectedMs / tv.trackedForMs) * 100) : 0
   const facts = [`${uptime}% up`, `${connects} connects, ${drops} drops`]
   if (lastError) facts.push(`last error: ${lastError}`)
-  return `${dot(state)} *${name}* (${about}): ${[now(tv), ...facts].join(' · ')}`
+  return `${dot(state)} *${name}* (${about}): ${[stateText(tv), ...facts].join(' · ')}`
 }
 
 function dot(state: TvPoolDiagnostics['state']): string {
@@ -29,7 +29,7 @@ function dot(state: TvPoolDiagnostics['state']): string {
   return state === 'disconnected' || state === 'error' ? '🔴' : '🟡'
 }
 
-function now({ state, connectedForMs, retryingInMs }: TvPoolDiagnostics): string {
+function stateText({ state, connectedForMs, retryingInMs }: TvPoolDiagnostics): string {
   if (state === 'authorized') return `connected ${duration(connectedForMs)}`
   return retryingInMs ? `${state}, retrying in ${Math.round(retryingInMs / 1000)}s` : state
 }
@@ -41,10 +41,10 @@ function duration(ms: number): string {
 
 function sendLine({ at, via, tvName, seconds, ...send }: ReportedSend): string {
   const time = seconds === null ? '' : `, ${seconds}s`
-  return `\`${at.slice(11, 19)}\` ${via} → ${tvName}: ${outcome(send)}${time}`
+  return `\`${at.slice(11, 19)}\` ${via} → ${tvName}: ${outcomeText(send)}${time}`
 }
 
-function outcome({ ok, duplicate, error }: Pick<ReportedSend, 'ok' | 'duplicate' | 'error'>): string {
+function outcomeText({ ok, duplicate, error }: Pick<ReportedSend, 'ok' | 'duplicate' | 'error'>): string {
   if (ok) return duplicate ? 'already there' : 'ok'
   return error ? `FAILED (${error})` : 'FAILED'
 }

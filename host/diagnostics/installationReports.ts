@@ -78,7 +78,7 @@ export class InstallationReports {
       {
         method: 'POST',
         authorization: token ? `${applicationIdentity}, ${bearerHeaderValue(token)}` : applicationIdentity,
-        body: this.report(eventType, lastUpdateFromVersion),
+        body: this.createReport(eventType, lastUpdateFromVersion),
       },
       TIMEOUT_MS,
     )
@@ -97,12 +97,12 @@ export class InstallationReports {
       : before === this.desktop.version
         ? { eventType: 'launch' }
         : { eventType: 'update', lastUpdateFromVersion: before }
-    return this.sendQuietly(launch, 'Installation launch tracking failed:')
+    return this.sendOrLogError(launch, 'Installation launch tracking failed:')
   }
 
   /** Reports that a user has signed in, so that the installation is connected with their account. Never throws. */
   identify({ authToken, eventType }: IdentifyRequest = {}): Promise<unknown> {
-    return this.sendQuietly(
+    return this.sendOrLogError(
       { eventType: eventType || 'login', authToken },
       'Installation identify tracking failed:',
     )
@@ -110,7 +110,7 @@ export class InstallationReports {
 
   startHeartbeatTimer(): void {
     this.timer ??= setInterval(
-      () => void this.sendQuietly({}, 'Installation heartbeat failed:'),
+      () => void this.sendOrLogError({}, 'Installation heartbeat failed:'),
       DAY_MS,
     ).unref()
   }
@@ -120,7 +120,7 @@ export class InstallationReports {
     this.timer = null
   }
 
-  private async sendQuietly(heartbeat: Heartbeat, label: string): Promise<unknown> {
+  private async sendOrLogError(heartbeat: Heartbeat, label: string): Promise<unknown> {
     try {
       return await this.sendHeartbeat(heartbeat)
     } catch (error) {
@@ -129,7 +129,7 @@ export class InstallationReports {
     }
   }
 
-  private report(eventType: string, lastUpdateFromVersion?: string) {
+  private createReport(eventType: string, lastUpdateFromVersion?: string) {
     const { desktop, configuration } = this
     const { platform, osName } = systems[desktop.platform]
     const packaged = desktop.buildKind !== 'source'

@@ -35,7 +35,7 @@ export function buildKeyFindings(facts: ReportFacts): string[] {
     slideshowFinding(art),
     thumbnailFinding(art),
     uploadFinding(art),
-    libraryFinding(art),
+    artListFinding(art),
   ].filter((finding) => finding !== null)
 }
 
@@ -117,7 +117,7 @@ function uploadFinding({ recentUploadDiagnostics }: Art): string | null {
   return host && port ? `${finding} via ${host}:${port}` : finding
 }
 
-function libraryFinding({ artListSummary: list }: Art): string | null {
+function artListFinding({ artListSummary: list }: Art): string | null {
   if (!list) return null
   const { totalCount, uniqueContentCount, duplicateContentCount, myPhotosCount, samsungArtCount } = list
   return duplicateContentCount > 0

@@ -13,12 +13,12 @@ type Entry = Partial<Omit<TvConnectionErrorEntry, 'tv' | 'context'>> &
     context?: { scope?: string; connectionState?: string; deviceInfo?: Partial<TvDiagnosticInfo> }
   }
 
-const read = (log: Log, kind: 'tv-connection-errors' | 'general-errors') =>
+const readLatest = (log: Log, kind: 'tv-connection-errors' | 'general-errors') =>
   (log.getRecentErrors(kind, MOST, DAYS) as (Entry | null)[]).map((entry) => entry ?? {})
 
 /** The latest errors of TV connections, oldest first. */
 export function readTvErrors(log: Log) {
-  return read(log, 'tv-connection-errors').map(
+  return readLatest(log, 'tv-connection-errors').map(
     ({ timestamp, errorType, errorMessage, message, tv, context }) => ({
       timestamp: timestamp ?? null,
       errorType: errorType ?? null,
@@ -32,7 +32,7 @@ export function readTvErrors(log: Log) {
 
 /** The latest entries of the general error log, oldest first. */
 export function readAppErrors(log: Log) {
-  return read(log, 'general-errors').map(({ timestamp, message, errorMessage, context }) => ({
+  return readLatest(log, 'general-errors').map(({ timestamp, message, errorMessage, context }) => ({
     timestamp: timestamp ?? null,
     message: message ?? errorMessage ?? null,
     scope: context?.scope ?? null,
