@@ -55,9 +55,9 @@ export class RecentSends {
   }
 
   /**
-   * Saves a send and takes over the files of its thumbnails. If the wall already has a recent send with the same
-   * pieces, that send only moves to the top of the list. Null if there is no wall, or no TV has said which piece it
-   * got.
+   * Saves a send, and moves or deletes the files of its thumbnails. If the wall already has a recent send with the same
+   * pieces, that send only moves to the top of the list. Null if there is no wall, or if no TV has reported the id of
+   * its new piece.
    */
   recordSend({ wallId, name, results }: SendToRecord): Promise<RecentSend | null> {
     return this.sends.runExclusively(async (sends) => {
@@ -83,7 +83,7 @@ export class RecentSends {
         name: trimAndShortenName(name) || 'Wall art',
         createdAt: now,
         shownAt: now,
-        tvs: await this.keepPieces(id, sent),
+        tvs: await this.moveThumbnailsAndListTvs(id, sent),
       }
       const recent = [...sends.filter(isOfWall), send].sort(newestFirst)
       const dropped = new Set(recent.slice(MAX_RECENT))
@@ -122,7 +122,7 @@ export class RecentSends {
     })
   }
 
-  private keepPieces(id: string, sent: readonly SentToTvWithId[]): Promise<RecentSend['tvs']> {
+  private moveThumbnailsAndListTvs(id: string, sent: readonly SentToTvWithId[]): Promise<RecentSend['tvs']> {
     return Promise.all(
       sent.map(async ({ tvKey, contentId, categoryId, version, thumbPath }, index) => {
         const thumb = thumbPath && (await this.thumbnails.move(id, `${index}.jpg`, thumbPath))

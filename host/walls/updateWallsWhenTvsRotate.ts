@@ -14,9 +14,9 @@ interface Context {
 }
 
 /**
- * From now on, each TV whose saved orientation changes is also rotated in the plan of its wall. Its neighbours stay in
- * their places, because a TV that turns hangs on a mount that rotates. But if its orientation was unknown and the plan
- * was wrong, the neighbours keep their distance instead.
+ * From now on, each TV whose saved orientation changes is also rotated in the plan of its wall. Its neighbours only move
+ * if they would overlap, because the TV was turned on a mount that rotates. If its orientation was unknown before, the
+ * plan was wrong, so the neighbours move until the gaps between the TVs are the same as before.
  */
 export function updateWallsWhenTvsRotate(context: Context): void {
   const { settings } = context

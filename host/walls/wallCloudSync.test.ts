@@ -83,12 +83,12 @@ async function start() {
 type Here = ReturnType<Awaited<ReturnType<typeof start>>['computer']>
 
 type Side = { walls: { id?: unknown; panels?: unknown }[]; setups: { name?: unknown }[] }
-const tell = ({ walls, setups }: Side) => [
+const summaryOf = ({ walls, setups }: Side) => [
   ...walls.map(({ id, panels }) => `${String(id)} at ${(panels as { y: number }[])[0]?.y}`).sort(),
   ...setups.map(({ name }) => String(name)).sort(),
 ]
-const hereOn = ({ settings, scenes }: Pick<Computer, 'settings' | 'scenes'>) =>
-  tell({ walls: settings.current().walls, setups: scenes.wallScenesOfAllUsers() })
+const summaryOnComputer = ({ settings, scenes }: Pick<Computer, 'settings' | 'scenes'>) =>
+  summaryOf({ walls: settings.current().walls, setups: scenes.wallScenesOfAllUsers() })
 
 test('a first sign-in brings all walls and their scenes to the account, and from there to another computer', async () => {
   const { anna, computer, report } = await start()
@@ -104,7 +104,9 @@ test('a first sign-in brings all walls and their scenes to the account, and from
   await report(here)
   const there = computer()
   await report(there)
-  expect([tell(anna), hereOn(there)]).toEqual(Array(2).fill(['den at 0', 'hall at 0', 'Evening']))
+  expect([summaryOf(anna), summaryOnComputer(there)]).toEqual(
+    Array(2).fill(['den at 0', 'hall at 0', 'Evening']),
+  )
   expect(there.scenes.scenesOfAllUsers()[0]?.items).toEqual([
     expect.objectContaining({
       contentId: '1',
@@ -137,7 +139,9 @@ test('changes made while a slow account answers are kept, together with a phoneâ
   const there = computer()
   await report(there)
   const expected = ['attic at 0', 'hall at 40', 'new at 0', 'phone at 0', 'Kept', 'New']
-  expect([hereOn(here), tell(anna), hereOn(there)]).toEqual(Array(3).fill(expected))
+  expect([summaryOnComputer(here), summaryOf(anna), summaryOnComputer(there)]).toEqual(
+    Array(3).fill(expected),
+  )
 })
 
 test("a phone's new wall stays when a page that doesn't know it yet changes other walls", async () => {
@@ -151,7 +155,7 @@ test("a phone's new wall stays when a page that doesn't know it yet changes othe
   await here.change(seen, [moved(seen[0]!, 40), wall('new', 'd')])
   await here.idle()
   const expected = ['hall at 40', 'new at 0', 'phone at 0']
-  expect([hereOn(here), tell(anna)]).toEqual([expected, expected])
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual([expected, expected])
 })
 
 const faults: Fault[] = [{ status: 500 }, { breaks: true }, { silent: 'at once' }]
@@ -177,7 +181,7 @@ test.each(faults)(
     const later = computer({ folder })
     await report(later)
     const expected = ['hall at 40', 'new at 0', 'phone at 0', 'Edited', 'Kept']
-    expect([hereOn(later), tell(anna)]).toEqual([expected, expected])
+    expect([summaryOnComputer(later), summaryOf(anna)]).toEqual([expected, expected])
     expect(anna.setups.find(({ name }) => name === 'Edited')?.tvs).toMatchObject(edited)
   },
 )
@@ -202,7 +206,7 @@ test('what another device has deleted is deleted here too, except a scene with u
   await here.hang(moved(wall('hall', 'a'), 40), wall('den', 'b'))
   await here.idle()
   await report(here)
-  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 40', 'Kept']))
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual(Array(2).fill(['hall at 40', 'Kept']))
   expect(here.scenes.scenesOfAllUsers().map(({ name, wallId }) => [name, wallId])).toContainEqual([
     'Edited',
     null,
@@ -219,9 +223,9 @@ test('a wall that a phone has deleted while somebody else was signed in here sta
   await report(here, ben)
   anna.walls = anna.walls.filter(({ id }) => id !== 'den')
   await report(here)
-  expect([hereOn(here), tell(anna)]).toEqual([['hall at 0'], ['hall at 0']])
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual([['hall at 0'], ['hall at 0']])
   await report(here, ben)
-  expect([hereOn(here), tell(other)]).toEqual(Array(2).fill(['den at 0', 'hall at 0']))
+  expect([summaryOnComputer(here), summaryOf(other)]).toEqual(Array(2).fill(['den at 0', 'hall at 0']))
 })
 
 test.each<[string, (sceneId: string) => Fault['body'], times?: number]>([
@@ -244,7 +248,7 @@ test.each<[string, (sceneId: string) => Fault['body'], times?: number]>([
   // With the id "..", the folder of the scene's thumbnails would be the data folder itself.
   anna.setups.push({ id: '..', wallId: 'hall', name: 'Odd', tvs: [] }, { id: 'x', wallId: 'gone', tvs: [] })
   await report(here)
-  expect(hereOn(here)).toEqual(['hall at 40', 'Evening'])
+  expect(summaryOnComputer(here)).toEqual(['hall at 40', 'Evening'])
 })
 
 test("an account gets every wall, but no other user's scenes, and leaves those as they are", async () => {
@@ -258,8 +262,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   await report(here)
   await here.save('Kept', 'den', pieces)
   await here.idle()
-  // The upload of this scene fails, and is repeated only when Anna signs in again. The scene belongs to her all the
-  // same.
+  // The upload of this scene fails, and is repeated only when Anna signs in again. The scene still belongs to her.
   const mend = server.fault('/api/user-walls/setups/*', { status: 500 })
   const late = await here.save('Late', 'den', pieces)
   await here.idle()
@@ -271,7 +274,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
 
   server.requests.length = 0
   await report(here, ben)
-  expect(tell(other)).toEqual(['den at 0', 'hall at 0'])
+  expect(summaryOf(other)).toEqual(['den at 0', 'hall at 0'])
   // When Ben shows Anna's scene, a piece may be sent again, which changes the scene.
   await here.scenes.storePieceId(late.id, 'b', { contentId: '2' })
   await here.walls.pushScene(late.id)
@@ -290,7 +293,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
 
   await report(here)
   const all = ['den at 0', 'hall at 0', 'From before', 'Kept', 'Late']
-  expect([hereOn(here), tell(anna)]).toEqual([all, all])
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual([all, all])
   expect(anna.setups.find(({ name }) => name === 'Late')?.tvs).toMatchObject([{ contentId: '2' }])
 })
 
@@ -302,7 +305,7 @@ test('after an update from an earlier version, a wall that a phone has deleted b
   await here.storage.atomicWrite('wallCloudSync.knownWallIds', ['hall', 'den'])
   here.walls.noteLastSignedInUser({ id: anna.id, email: null })
   await report(here)
-  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0']))
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual(Array(2).fill(['hall at 0']))
 })
 
 test.each([
@@ -339,7 +342,7 @@ test.each(['html', 'ok', 'empty'] as const)(
     await report(here)
     expect(anna.setups).toHaveLength(1)
     await report(here)
-    expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'One', 'Two']))
+    expect([summaryOnComputer(here), summaryOf(anna)]).toEqual(Array(2).fill(['hall at 0', 'One', 'Two']))
   },
 )
 
@@ -354,8 +357,8 @@ test('a sync stops when its user signs out', async () => {
   const next = report(here, ben)
   go()
   await Promise.all([reported, next])
-  expect(tell(other)).toEqual(['hall at 0'])
-  expect(hereOn(here)).toEqual(['hall at 0'])
+  expect(summaryOf(other)).toEqual(['hall at 0'])
+  expect(summaryOnComputer(here)).toEqual(['hall at 0'])
 })
 
 test('a scene is sent together with its missing wall, and deleted on the account once it leaves the wall', async () => {
@@ -366,11 +369,11 @@ test('a scene is sent together with its missing wall, and deleted on the account
   await here.hang(wall('hall', 'a'))
   const { id } = await here.save('Evening', 'hall')
   await here.idle()
-  expect(tell(anna)).toEqual(['hall at 0', 'Evening'])
+  expect(summaryOf(anna)).toEqual(['hall at 0', 'Evening'])
 
   await here.scenes.save({ id, wallId: null, items: here.scenes.get(id)!.items })
   await report(here)
-  expect(tell(anna)).toEqual(['hall at 0'])
+  expect(summaryOf(anna)).toEqual(['hall at 0'])
   expect(here.scenes.get(id)?.wallId).toBeNull()
 })
 
@@ -422,7 +425,9 @@ test('what two computers and a phone add and delete at the same moment, on a slo
   for (const one of [here, there, here]) await one.idle()
   for (const one of [here, there]) await report(one)
   const expected = ['hall at 0', 'here at 0', 'phone at 0', 'there at 0', 'Evening', 'New']
-  expect([hereOn(here), hereOn(there), tell(anna)]).toEqual(Array(3).fill(expected))
+  expect([summaryOnComputer(here), summaryOnComputer(there), summaryOf(anna)]).toEqual(
+    Array(3).fill(expected),
+  )
   expect([here.tvs().sort(), there.tvs().sort()]).toEqual(Array(2).fill(['c', 'd']))
 })
 
@@ -435,13 +440,13 @@ test('a wall whose first upload got no answer comes back if a slow device replac
   server.fault('PUT /api/user-walls', { breaks: true, times: 1 })
   await here.hang(wall('hall', 'a'), wall('new', 'b'))
   const sent = () => server.requests.findLastIndex(({ method }) => method === 'PUT')
-  await eventually(() => expect(tell(anna)).toContain('new at 0'))
+  await eventually(() => expect(summaryOf(anna)).toContain('new at 0'))
   await eventually(() =>
     expect(server.requests.slice(sent() + 1)).toMatchObject([{ method: 'GET', status: 200 }]),
   )
   anna.walls = old
   await here.idle()
-  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'new at 0']))
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual(Array(2).fill(['hall at 0', 'new at 0']))
 })
 
 test('a new wall stays if the account carries out an older request late, which Orvella has given up', async () => {
@@ -454,11 +459,11 @@ test('a new wall stays if the account carries out an older request late, which O
   await here.hang(wall('hall', 'a'), wall('given up', 'b'))
   await eventually(() => expect(isSent).toHaveBeenCalledOnce())
   await here.hang(wall('hall', 'a'), wall('given up', 'b'), wall('new', 'c'))
-  await eventually(() => expect(tell(anna)).toContain('new at 0'))
+  await eventually(() => expect(summaryOf(anna)).toContain('new at 0'))
   anna.walls = anna.walls.filter(({ id }) => id !== 'new')
   await here.idle()
   const expected = ['given up at 0', 'hall at 0', 'new at 0']
-  expect([hereOn(here), tell(anna)]).toEqual([expected, expected])
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual([expected, expected])
 })
 
 test.each([
@@ -474,11 +479,11 @@ test.each([
   await edit(here)
   await here.idle()
   await report(here)
-  const [at, ...scenes] = hereOn(here)
-  expect([at, scenes, tell(anna)]).toEqual([
+  const [at, ...scenes] = summaryOnComputer(here)
+  expect([at, scenes, summaryOf(anna)]).toEqual([
     expect.stringContaining('hall'),
     ['Edited', 'Kept'],
-    hereOn(here),
+    summaryOnComputer(here),
   ])
 })
 
@@ -502,7 +507,7 @@ test.each([
     if (contentId) await there.save('New', 'hall', [{ tvKey: 'a', contentId }])
     for (const one of [there, here, there]) await report(one)
     const all = ['hall at 0', ...expected]
-    expect([hereOn(here), hereOn(there), tell(anna)]).toEqual(Array(3).fill(all))
+    expect([summaryOnComputer(here), summaryOnComputer(there), summaryOf(anna)]).toEqual(Array(3).fill(all))
   },
 )
 
@@ -528,7 +533,7 @@ test('a scene that is renamed while a sync finds it deleted elsewhere stays', as
   await here.scenes.rename(id, 'Late evening')
   go()
   await reported
-  expect(hereOn(here)).toEqual(['hall at 0', 'Late evening', 'New'])
+  expect(summaryOnComputer(here)).toEqual(['hall at 0', 'Late evening', 'New'])
 })
 
 test('a wall made before signing in gives its scenes and automations to the wall of the account that has its TVs', async () => {
@@ -544,5 +549,5 @@ test('a wall made before signing in gives its scenes and automations to the wall
   expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([
     { action: { params: { target: { wallId: 'hall' } } } },
   ])
-  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'Evening']))
+  expect([summaryOnComputer(here), summaryOf(anna)]).toEqual(Array(2).fill(['hall at 0', 'Evening']))
 })

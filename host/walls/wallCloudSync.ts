@@ -91,7 +91,10 @@ export class WallCloudSync {
     })
   }
 
-  /** Call this at the start, before another user can sign in. */
+  /**
+   * Earlier versions of Orvella didn't store whose account the synced walls are on. Call this at the start, so that they
+   * count as those of the last user before another one can sign in.
+   */
   noteLastSignedInUser(user: SessionUser | null): void {
     if (user) this.services.owed.addUserToRecordOfEarlierVersion(user.id)
   }

@@ -21,7 +21,7 @@ interface Services {
   settings: AppSettingsService
   scenes: SceneService
   owed: OwedWalls
-  /** Returns a function that finds where this computer has got the pieces of a scene from. */
+  /** Returns a function that finds the original picture of a piece, if this computer has sent the piece. */
   readSources(): Promise<FindSource>
 }
 
@@ -43,7 +43,7 @@ interface WallSync {
  */
 export class WallSceneSync {
   /**
-   * The scenes that were deleted on this computer since Orvella has started, by their ids. Another computer may send
+   * The scenes that were deleted on this computer since Orvella started, by their ids. Another computer may send
    * such a scene to the account again, because it got no answer the first time. This computer then deletes the scene on
    * the account once more.
    */

@@ -160,16 +160,16 @@ export class WallSends {
     ]
   }
 
-  /** A picture that fills the TV, and isn't split across the wall. */
+  /** Prepares a picture that fills the TV, and isn't split across the wall. */
   private assignedPicture(
     arranged: Pick<WallPanel, 'tvKey' | 'orientation'>,
     { imagePath, framing, artwork = null }: Omit<WallAssignment, 'tvKey'>,
   ): PictureToSend {
     const { images } = this.context
     return {
-      artwork: asFitted(artwork),
+      artwork: withDefaultFramingIfNotFramed(artwork),
       write: async (path, tv) => {
-        const panel = asItHangs(arranged, tv)
+        const panel = withCurrentOrientation(arranged, tv)
         const pixels = panelPixelSize(panel)
         const size = await images.getUprightDimensions(imagePath)
         // Keeps the mat in the picture's file only if the file fits this panel. A mat for the other orientation would
@@ -191,7 +191,7 @@ export class WallSends {
     const { pool, onProgress } = this.context
     await pool.reach(tvKey, wakeReason).catch(() => {})
     const pooled = pool.getConnectionIfReady(tvKey)
-    if (!pooled) return this.failed(tvKey, OFFLINE)
+    if (!pooled) return this.reportFailure(tvKey, OFFLINE)
     const { tv } = pooled
     if (piece) return { tvKey, success: true, ...piece, thumbPath: null, tv }
     let shown: Ready | null = null
@@ -205,7 +205,7 @@ export class WallSends {
     } catch (error) {
       deleteFileQuietly(shown?.thumbPath)
       console.error(`[Walls] Send to ${tv.ip} failed:`, error)
-      const failed = this.failed(tvKey, messageOf(error))
+      const failed = this.reportFailure(tvKey, messageOf(error))
       return hasCode(error, 'UPLOAD_REFUSED') ? { ...failed, code: 'UPLOAD_REFUSED' } : failed
     }
   }
@@ -252,21 +252,21 @@ export class WallSends {
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
       const connection = pool.getConnectionIfReady(tvKey)?.connection
-      const isFree = !showsOnlyInArtMode || !connection || (await isInArtMode(connection))
+      const showsNow = !showsOnlyInArtMode || !connection || (await isInArtMode(connection))
       if (contentId && claim(tvKey)) {
         if (!connection) throw offlineError()
-        await connection.art.selectImage(contentId, categoryId, isFree)
+        await connection.art.selectImage(contentId, categoryId, showsNow)
       }
       onProgress({ tvKey, status: 'done' })
       return sent
     } catch (error) {
       deleteFileQuietly(thumbPath)
       console.error(`[Walls] Showing art on ${tv.ip} failed:`, error)
-      return this.failed(tvKey, messageOf(error))
+      return this.reportFailure(tvKey, messageOf(error))
     }
   }
 
-  private failed(tvKey: TvKey, error: string): NotSentToTv {
+  private reportFailure(tvKey: TvKey, error: string): NotSentToTv {
     this.context.onProgress({ tvKey, status: 'failed', error })
     return { tvKey, success: false, error }
   }
@@ -280,13 +280,13 @@ async function writeForPanel(
   panel: Size,
   path: string,
 ): Promise<void> {
-  // The frames of TVs aren't exactly 16:9, so a part that shows the whole picture may lack some lines.
+  // The frames of TVs aren't exactly 16:9, so a part that shows the whole picture may lack a few rows of pixels.
   const isWhole = part.width > 0.99 * panel.width && part.height > 0.99 * panel.height
   if (isWhole && (await canPanelShowFileAsIs(images, imagePath, panel))) return copyFile(imagePath, path)
   return images.writePartForPanel(imagePath, part, panel, path)
 }
 
-/** Divides a picture among the TVs. With an artwork, the mat that the artwork's file may contain is left out. */
+/** Divides a picture among the TVs. If `artwork` is given, the mat that its file may contain is left out. */
 function splitPictureInFile(
   panels: readonly WallPanel[],
   artwork: Artwork | null,
@@ -302,11 +302,11 @@ function splitPictureInFile(
 }
 
 /** A panel of the shape that the TV has now. Its size and its place don't matter, and automations don't know them. */
-const asItHangs = (
+const withCurrentOrientation = (
   { tvKey, orientation }: Pick<WallPanel, 'tvKey' | 'orientation'>,
   tv: TvRecord,
 ): WallPanel => ({ tvKey, orientation: tv.orientation ?? orientation, x: 0, y: 0, sizeInches: 65 })
 
 /** Marks an artwork that the user hasn't framed, so that it is centred on the TV each time it is sent. */
-const asFitted = (artwork: Artwork | null): Artwork | null =>
+const withDefaultFramingIfNotFramed = (artwork: Artwork | null): Artwork | null =>
   artwork && !artwork.recipe ? { ...artwork, defaultFraming: true } : artwork
