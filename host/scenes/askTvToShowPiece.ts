@@ -24,7 +24,7 @@ export async function findPieceOnTv(
 }
 
 interface SelectOptions {
-  /** Whether a missing answer is fine: true if the TV has answered the previous request. */
+  /** If true, a missing answer is no error. Set this if the TV has just answered another request. */
   mayStaySilent: boolean
   /** True by default. If false, the TV shows the piece only when Art Mode begins. */
   showsNow?: boolean

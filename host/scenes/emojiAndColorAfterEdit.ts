@@ -10,12 +10,13 @@ const LONGEST_EMOJI = 16
  */
 export function emojiAndColorAfterEdit({ emoji, color }: Partial<Look>, before?: Look): Look {
   return {
-    emoji: emoji === undefined ? (before?.emoji ?? null) : textOr(emoji)?.slice(0, LONGEST_EMOJI) || null,
+    emoji:
+      emoji === undefined ? (before?.emoji ?? null) : stringOrNull(emoji)?.slice(0, LONGEST_EMOJI) || null,
     color:
       color === undefined
         ? (before?.color ?? null)
-        : (/^#[\da-f]{3,8}$/i.exec(textOr(color) ?? '')?.[0] ?? null),
+        : (/^#[\da-f]{3,8}$/i.exec(stringOrNull(color) ?? '')?.[0] ?? null),
   }
 }
 
-const textOr = (value: unknown) => (typeof value === 'string' ? value : null)
+const stringOrNull = (value: unknown) => (typeof value === 'string' ? value : null)

@@ -14,7 +14,7 @@ const THUMBNAIL_EDGE_PX = 480
 
 /**
  * Saves a scene that the user has put together, with the source of each piece and the wall to which the scene belongs.
- * If the scene gets a new id (see `SceneService.save`), automations that show it get this id too.
+ * If the scene now belongs to another user, it gets a new id, and automations that show it get this id too.
  */
 export async function saveScene(
   host: Host,
@@ -24,9 +24,9 @@ export async function saveScene(
   const { scenes, settings, pushes, account, automations } = host
   const findSource = await createPieceSourceFinder(host)
   const wished = items.filter(({ tvKey }) => tvKey)
-  const prepared = (await Promise.all(wished.map((item) => prepareItem(host, item, findSource)))).filter(
-    ({ contentId, source }) => contentId || source,
-  )
+  const prepared = (
+    await Promise.all(wished.map((item) => withSourceAndThumbnail(host, item, findSource)))
+  ).filter(({ contentId, source }) => contentId || source)
   const before = id ? scenes.get(id) : null
   const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
   const { walls, tv } = settings.current()
@@ -47,7 +47,7 @@ export async function saveScene(
   return scene
 }
 
-async function prepareItem(
+async function withSourceAndThumbnail(
   host: Pick<
     Host,
     'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'tvFiles' | 'pictures' | 'pool' | 'settings'

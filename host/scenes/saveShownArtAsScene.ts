@@ -32,7 +32,7 @@ export async function saveShownArtAsScene(
   // The user may have removed a TV from Orvella without taking it off the wall.
   const savedTvKeys = settings.current().tv.selectedTVs.map(tvKeyOf)
   const panels = wall.panels.filter(({ tvKey }) => savedTvKeys.includes(tvKey))
-  const shown = await Promise.all(panels.map(({ tvKey }) => itemOn(host, tvKey, findSource)))
+  const shown = await Promise.all(panels.map(({ tvKey }) => readShownItem(host, tvKey, findSource)))
   const items = shown.filter((item) => item !== null)
   if (items.length === 0) throw new Error("None of the TVs on this wall answered. Check they're connected.")
 
@@ -51,7 +51,7 @@ export async function saveShownArtAsScene(
 type ShownItem = SceneSaveItem & { contentId: string }
 
 /** Returns null if the TV doesn't answer or doesn't say which piece it shows. */
-async function itemOn(
+async function readShownItem(
   host: Pick<Host, 'pool'>,
   tvKey: string,
   findSource: FindSource,

@@ -69,6 +69,6 @@ export class SavedRecords<T extends { id: string }> {
 
 const LONGEST_NAME = 120
 
-/** An empty text if there is no name. */
+/** Returns an empty text if there is no name. */
 export const trimAndShortenName = (name: unknown): string =>
   name == null ? '' : String(name).trim().slice(0, LONGEST_NAME)

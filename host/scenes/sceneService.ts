@@ -64,7 +64,7 @@ export class SceneService {
     return this.scenes.find(id)
   }
 
-  /** Returns the scenes of a wall, or of all walls without a `wallId`, also those of other users. */
+  /** Returns the scenes of a wall, or of all walls if `wallId` is missing. Includes those of other users. */
   wallScenesOfAllUsers(wallId?: string): Scene[] {
     return this.scenesOfAllUsers().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
   }
@@ -192,13 +192,14 @@ export class SceneService {
         if (contentId) item.contentId = contentId
         if ('categoryId' in piece) item.categoryId = piece.categoryId || null
         if ('version' in piece) item.version = piece.version || null
-        // A date alone isn't an edit. Otherwise, this scene would replace a newer one on the account.
+        // Adding only a piece's date doesn't count as an edit. Otherwise, this scene would replace a newer one on the
+        // account.
         if (contentId) scene.updatedAt = this.now().toISOString()
       })
       .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
   }
 
-  /** The paths of the photos of this computer that scenes show. A TV may delete its piece, and then needs the file. */
+  /** The paths of this computer's photos that scenes show. If a TV has lost such a photo, its file is sent again. */
   photosInScenes(): string[] {
     return this.scenes
       .read()

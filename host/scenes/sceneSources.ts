@@ -155,7 +155,7 @@ export async function makeTvFileFromSource(
       throw new Error(`The original file is no longer on this ${systemWords.computer}.`)
     }
     const framing = isCollageRecipe(recipe) ? null : recipe
-    // If the TV was turned since the picture was framed, the crop and the mat don't fit any more.
+    // The crop and the mat fit only if the TV still has the orientation for which the picture was framed.
     if (framing?.orientationMode === orientation && !(await isFileMadeWithRecipe(host, localPath, framing))) {
       return host.panelFiles.makeForPanel({ localPath, recipe: framing })
     }

@@ -104,7 +104,7 @@ async function showOrSendPiece(
   }
   const firstSend = !contentId
   onProgress(tvKey, { status: 'uploading', firstSend })
-  const sent = await sendAnew(item, source, connected.tv, dependencies)
+  const sent = await sendAndSelectPiece(item, source, connected.tv, dependencies)
   return sent.skipped ? sent : { ...sent, reuploaded: true, firstSend }
 }
 
@@ -139,7 +139,7 @@ async function showPieceOfTv(
 }
 
 /** Sends a piece and selects it on the TV, unless other art was chosen for the TV during the upload. */
-async function sendAnew(
+async function sendAndSelectPiece(
   item: SceneItem,
   source: SceneItemSource,
   tv: TvRecord,

@@ -22,11 +22,13 @@ export class ThumbnailFolders {
   async write(id: string, index: number, dataUri: string): Promise<string | null> {
     const [, base64] = dataUri.split(',', 2)
     if (!base64) return null
-    return this.put(id, this.newName(index), (file) => writeFile(file, Buffer.from(base64, 'base64')))
+    return this.createFile(id, this.newFileName(index), (file) =>
+      writeFile(file, Buffer.from(base64, 'base64')),
+    )
   }
 
   copy(id: string, index: number, source: string, type = extname(source)): Promise<string | null> {
-    return this.put(id, this.newName(index, type), (file) => copyFile(source, file))
+    return this.createFile(id, this.newFileName(index, type), (file) => copyFile(source, file))
   }
 
   /**
@@ -34,7 +36,7 @@ export class ThumbnailFolders {
    * it is copied and `source` is deleted.
    */
   move(id: string, name: string, source: string): Promise<string | null> {
-    return this.put(id, name, async (file) => {
+    return this.createFile(id, name, async (file) => {
       await rename(source, file).catch(async () => {
         await copyFile(source, file)
         await rm(source, { force: true })
@@ -70,15 +72,15 @@ export class ThumbnailFolders {
     }
   }
 
-  private newName(index: number, type = '.jpg'): string {
+  private newFileName(index: number, type = '.jpg'): string {
     return `${index}-${randomBytes(6).toString('hex')}${type || '.jpg'}`
   }
 
-  private async put(id: string, name: string, bring: (file: string) => Promise<unknown>) {
+  private async createFile(id: string, name: string, write: (file: string) => Promise<unknown>) {
     const file = join(this.folderOf(id), name)
     try {
       await mkdir(dirname(file), { recursive: true })
-      await bring(file)
+      await write(file)
       return file
     } catch {
       await this.deleteFiles([file])
