@@ -3,7 +3,7 @@ import { registerAuthProtocolClient } from './signIn/registerAuthProtocolClient'
 import { startScheduler } from './automations/startScheduler'
 import { registerHandlers } from './bridge/handlers'
 import { createPageHandlers } from './window/pageHandlers'
-import { createMenu } from './desktop/applicationMenu'
+import { setMenuAndAboutPanel } from './desktop/applicationMenu'
 import {
   exitIfSmokeTest,
   openStorageOrExitIfRunning,
@@ -86,7 +86,7 @@ const readySteps: Step[] = [
     name: 'accept requests of AI assistants',
     run: (host) => host.assistant.startAssistantControlServer(host),
   },
-  { name: 'build the application menu', run: createMenu },
+  { name: 'build the application menu', run: setMenuAndAboutPanel },
   { name: 'open the first window', run: openFirstWindow, vital: true },
   { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
   { name: 'look for updates', run: ({ autoUpdater }) => autoUpdater.setupAutoUpdater() },

@@ -3,14 +3,14 @@ import type { BuildKind, MenuItem, PlatformName } from '../../platform/desktop'
 import { applicationMenuItems } from './applicationMenu'
 
 /** The labels of a menu's items. "|" stands for a separator. */
-const written = (items: MenuItem[]): string[] =>
+const labelsOf = (items: MenuItem[]): string[] =>
   items.map(({ type, label, role }) => (type === 'separator' ? '|' : (label ?? role!)))
 
 const menus = (platform: PlatformName, buildKind: BuildKind = 'packaged') =>
   Object.fromEntries(
     applicationMenuItems({ platform, buildKind }, () => {}).map(({ label, submenu }) => [
       label,
-      written(submenu!),
+      labelsOf(submenu!),
     ]),
   )
 

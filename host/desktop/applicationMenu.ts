@@ -4,7 +4,7 @@ import type { Host } from '../host'
 import { isStoreBuild } from './storeBuild'
 
 /** Sets the application menu, and the texts of the about panel. */
-export function createMenu({
+export function setMenuAndAboutPanel({
   desktop,
   pushes,
   configuration,

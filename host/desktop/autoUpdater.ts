@@ -92,7 +92,7 @@ export class AutoUpdater {
       })
       pushes.toMainOrOnboardingWindow('updater.onUpdateDownloaded', { ...info })
     })
-    updater.on('error', (error) => this.noteError(error))
+    updater.on('error', (error) => this.handleUpdaterError(error))
 
     this.checkPeriodically(updater)
   }
@@ -134,7 +134,7 @@ export class AutoUpdater {
     try {
       await updater.checkForUpdates()
     } catch (error) {
-      this.fail(error as Error)
+      this.setErrorState(error as Error)
       throw error
     }
     return this.getUpdaterStateSnapshot()
@@ -150,7 +150,7 @@ export class AutoUpdater {
     this.setUpdaterState({ status: 'downloading', progress: 0, error: null, resolution: null })
     updater.downloadUpdate().catch((error: Error) => {
       console.error('Update download failed:', error)
-      this.fail(error)
+      this.setErrorState(error)
     })
     return { ok: true }
   }
@@ -210,16 +210,16 @@ export class AutoUpdater {
   }
 
   private checkPeriodically(updater: Updater): void {
-    this.checkAfter(UPDATE_CHECK_INTERVAL_MS, updater)
+    this.scheduleCheck(UPDATE_CHECK_INTERVAL_MS, updater)
     if (this.reportLocationIssue()) return
     updater.checkForUpdates().catch((error: unknown) => {
       console.error('Update check failed:', error)
       // A check that was due during sleep runs as soon as the computer wakes up, when it has no network yet.
-      this.checkAfter(CHECK_AGAIN_AFTER_FAILURE_MS, updater)
+      this.scheduleCheck(CHECK_AGAIN_AFTER_FAILURE_MS, updater)
     })
   }
 
-  private checkAfter(ms: number, updater: Updater): void {
+  private scheduleCheck(ms: number, updater: Updater): void {
     clearTimeout(this.updaterCheckTimer)
     this.updaterCheckTimer = setTimeout(() => this.checkPeriodically(updater), ms)
   }
@@ -242,7 +242,7 @@ export class AutoUpdater {
     })
   }
 
-  private noteError(error: Error): void {
+  private handleUpdaterError(error: Error): void {
     console.error('Auto-updater error:', error)
     // If an update is downloaded already, the error comes from a later check, for example without internet. It is
     // ignored, because the downloaded update can still be installed.
@@ -251,10 +251,10 @@ export class AutoUpdater {
     if (this.isInstalling) this.context.quitting.isQuitting = false
     this.isInstalling = false
     const isReadOnly = /read-only volume/i.test(error.message)
-    if (!isReadOnly || !this.reportLocationIssue()) this.fail(error)
+    if (!isReadOnly || !this.reportLocationIssue()) this.setErrorState(error)
   }
 
-  private fail({ message }: Error): void {
+  private setErrorState({ message }: Error): void {
     this.setUpdaterState({ status: 'error', error: message, resolution: null, checkedAt: Date.now() })
   }
 }

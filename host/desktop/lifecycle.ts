@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { isWorking, requestAppQuit } from './quitIfConfirmed'
+import { hasUnfinishedWork, requestAppQuit } from './quitIfConfirmed'
 import { bringForward, openMainOrOnboardingWindow, showMainWindow } from './applicationWindows'
 
 /** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */
@@ -44,12 +44,12 @@ export function listenToLaunches(host: Host): void {
     void windows.opened.then(() => showMainWindow(host))
   })
   desktop.on('launch-after-move', () => {
-    // Skips the confirmation dialog, which couldn't be shown without the application's files.
+    // The user has moved Orvella, so this copy has lost its files, and couldn't show the confirmation dialog.
     quitting.isQuitting = true
     desktop.quit()
   })
   desktop.on('launch-of-newer-version', () => {
-    if (isWorking(host)) return
+    if (hasUnfinishedWork(host)) return
     quitting.isQuitting = true
     desktop.quit()
   })

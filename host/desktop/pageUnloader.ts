@@ -32,7 +32,7 @@ export class PageUnloader {
     this.unloadAfter(AFTER_CLOSING_MS)
   }
 
-  /** Loads the page if it was unloaded. Call this before each use of the page. */
+  /** Loads the page if it was unloaded, and keeps it for some minutes. Call this before each use of the page. */
   loadIfUnloaded(window: DesktopWindow): void {
     if (window.visible) return
     window.loadPageIfUnloaded()
@@ -41,23 +41,23 @@ export class PageUnloader {
 
   private unloadAfter(delayMs: number): void {
     this.unloadsAt = Math.max(this.unloadsAt, Date.now() + delayMs)
-    this.plan(this.unloadsAt - Date.now(), () => this.unloadNow())
+    this.plan(this.unloadsAt - Date.now(), () => this.unloadWhenHiddenAndIdle())
   }
 
-  private unloadNow(): void {
+  private unloadWhenHiddenAndIdle(): void {
     const window = this.context.windows.mainWindow
     if (!window || window.visible) return
     if (window.page && this.context.isBusy(window.page))
-      return this.plan(LOOK_AGAIN_MS, () => this.unloadNow())
+      return this.plan(LOOK_AGAIN_MS, () => this.unloadWhenHiddenAndIdle())
     window.unloadPageIfHidden()
-    this.plan(LOAD_EVERY_MS, () => this.loadForAMoment())
+    this.plan(LOAD_EVERY_MS, () => this.loadBrieflyIfSignedIn())
   }
 
-  private loadForAMoment(): void {
+  private loadBrieflyIfSignedIn(): void {
     const window = this.context.windows.mainWindow
     if (!window || window.visible) return
     if (this.context.isSignedIn()) this.loadIfUnloaded(window)
-    else this.plan(LOAD_EVERY_MS, () => this.loadForAMoment())
+    else this.plan(LOAD_EVERY_MS, () => this.loadBrieflyIfSignedIn())
   }
 
   private plan(delayMs: number, task: () => void): void {

@@ -49,7 +49,7 @@ async function confirmQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise
   const work = findUnfinishedWork(host)
   if (length === 0 && !work) return true
   const details = [work?.detail, length > 0 && quitPromptDetail(length)].filter(Boolean)
-  return ask(host, {
+  return askUser(host, {
     title: 'Quit Orvella?',
     message: work?.message ?? 'Active automations will stop running.',
     detail: details.join('\n\n'),
@@ -63,11 +63,11 @@ async function confirmQuit(host: WorkingHost & Pick<Host, 'scheduler'>): Promise
  */
 export async function confirmRestartIfBusy(host: WorkingHost): Promise<boolean> {
   const work = findUnfinishedWork(host)
-  return !work || ask(host, { title: 'Restart Orvella?', ...work, button: 'Restart' })
+  return !work || askUser(host, { title: 'Restart Orvella?', ...work, button: 'Restart' })
 }
 
 /** True if quitting would interrupt work such as sending pictures. */
-export const isWorking = (host: WorkingHost): boolean => findUnfinishedWork(host) !== null
+export const hasUnfinishedWork = (host: WorkingHost): boolean => findUnfinishedWork(host) !== null
 
 /** What quitting would interrupt, and what would become of it. Null if there is no such work. */
 function findUnfinishedWork({ desktop, quitting, activeCollectionSync, library }: WorkingHost) {
@@ -87,7 +87,7 @@ function findUnfinishedWork({ desktop, quitting, activeCollectionSync, library }
   }
 }
 
-async function ask(
+async function askUser(
   { desktop }: Pick<Host, 'desktop'>,
   { button, ...texts }: { title: string; message: string; detail: string; button: string },
 ): Promise<boolean> {

@@ -46,16 +46,19 @@ async function takeSnapshot(
     automations: await scheduler
       .getAutomations()
       .then((automations) => withCurrentNames(host, automations))
-      .catch(insteadOf('Failed to read schedules for tray menu:', [])),
+      .catch(logErrorAndReturn('Failed to read schedules for tray menu:', [])),
     isSignedIn: scheduler.getSessionUser() !== null,
     savedTvs: await settings
       .getSettings()
-      .then(({ tv }) => tv.selectedTVs, insteadOf('Failed to read TV preferences for tray menu:', [])),
+      .then(
+        ({ tv }) => tv.selectedTVs,
+        logErrorAndReturn('Failed to read TV preferences for tray menu:', []),
+      ),
     primaryTv: await settings
       .getPrimaryTv()
       .then(
         (tv) => getPrimaryTvTrayState(tv, isConnected),
-        insteadOf('Failed to resolve primary TV state for tray menu:', unavailable),
+        logErrorAndReturn('Failed to resolve primary TV state for tray menu:', unavailable),
       ),
     isConnected,
     isStoreBuild: isStoreBuild(desktop),
@@ -73,7 +76,7 @@ const unavailable: PrimaryTvTrayState = {
  * Returns an error handler for data that can't be read. It logs the error and returns `value`, so that the menu still
  * opens.
  */
-const insteadOf =
+const logErrorAndReturn =
   <T>(problem: string, value: T) =>
   (error: unknown): T => {
     console.error(problem, error)

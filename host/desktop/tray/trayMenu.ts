@@ -53,11 +53,11 @@ function automationsAndTv(snapshot: TraySnapshot, commands: TrayCommands): MenuI
     .slice(0, TRAY_SCHEDULE_LIMIT)
     .flatMap((automation) => automationMenuItem(automation, snapshot, commands) ?? [])
   return [
-    text('Automations'),
-    ...(automations.length > 0 ? automations : [text('No active automations')]),
+    textItem('Automations'),
+    ...(automations.length > 0 ? automations : [textItem('No active automations')]),
     separator,
-    text('TV Actions'),
-    text(statusLabel),
+    textItem('TV Actions'),
+    textItem(statusLabel),
     { label: 'Enable Art Mode', enabled, click: commands.enableArtMode },
     { label: 'Toggle Power', enabled, click: commands.togglePower },
     separator,
@@ -75,10 +75,10 @@ function automationMenuItem(
     return {
       label: trayLabelOf(automation),
       submenu: [
-        text(target.statusLabel),
+        textItem(target.statusLabel),
         separator,
-        text(shortTimingText(automation)),
-        text(describeAction(automation.action)),
+        textItem(shortTimingText(automation)),
+        textItem(describeAction(automation.action)),
         separator,
         { label: 'Run Now', enabled: target.canRun, click: () => commands.runNow(automation) },
       ],
@@ -92,4 +92,4 @@ function automationMenuItem(
 const isActive = ({ enabled, runType, completedAt }: Automation): boolean =>
   enabled && !(runType === 'one-time' && completedAt)
 
-const text = (label: string): MenuItem => ({ label, enabled: false })
+const textItem = (label: string): MenuItem => ({ label, enabled: false })

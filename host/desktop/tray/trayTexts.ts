@@ -15,7 +15,7 @@ export interface PrimaryTvTrayState {
 }
 
 interface AutomationTargetStatus {
-  /** For an automation on one TV, true if this TV is connected. */
+  /** False only if the automation runs on a single TV that isn't connected. */
   canRun: boolean
   statusLabel: string
 }
