@@ -24,7 +24,7 @@ export class ImageProcessor {
   }
 
   downloadOriginal(imageUrl: string, saveFolder: string | null = null): Promise<string> {
-    return reported('❌ Image download failed:', downloadOriginal(this.tools, imageUrl, saveFolder))
+    return logIfFails('❌ Image download failed:', downloadOriginal(this.tools, imageUrl, saveFolder))
   }
 
   downloadAndResizeToFill(
@@ -38,7 +38,7 @@ export class ImageProcessor {
         this.work.saveResizedDownload(bytes, dimensions, path),
       )
     }
-    return reported('❌ Image processing failed:', resize())
+    return logIfFails('❌ Image processing failed:', resize())
   }
 
   cropAndDeleteSource(
@@ -47,7 +47,7 @@ export class ImageProcessor {
     saveFolder: string | null = null,
   ): Promise<string> {
     const sourcesToDelete = { paths: [imagePath], deletionWarning: 'Could not delete original file:' }
-    return reported(
+    return logIfFails(
       '❌ Image cropping failed:',
       this.tools.files.create({ namePrefix: 'frame-cropped', saveFolder, sourcesToDelete }, (path) =>
         this.work.saveCropped(imagePath, cropData, path),
@@ -61,7 +61,7 @@ export class ImageProcessor {
     saveFolder: string | null = null,
   ): Promise<string> {
     const sourcesToDelete = { paths: [imagePath], deletionWarning: 'Could not delete cropped file:' }
-    return reported(
+    return logIfFails(
       '❌ Image resize failed:',
       this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sourcesToDelete }, (path) =>
         this.work.saveResizedToFill(imagePath, dimensions, path),
@@ -75,7 +75,7 @@ export class ImageProcessor {
     saveFolder: string | null = null,
   ): Promise<string> {
     const sourcesToDelete = { paths: [imagePath], deletionWarning: 'Could not delete render source:' }
-    return reported(
+    return logIfFails(
       '❌ Frame render failed:',
       this.tools.files.create({ namePrefix: 'frame-final', saveFolder, sourcesToDelete }, (path) =>
         this.work.renderForPanel(imagePath, renderOptions, path),
@@ -94,49 +94,49 @@ export class ImageProcessor {
         this.work.renderCollage(renderOptions, path),
       )
     }
-    return reported('❌ Collage render failed:', render())
+    return logIfFails('❌ Collage render failed:', render())
   }
 
   getUprightDimensions(imagePath: string): Promise<PictureSize> {
-    return reported(
+    return logIfFails(
       '❌ Failed to get image dimensions:',
-      this.read(imagePath, () => this.work.getUprightDimensions(imagePath)),
+      this.withFileAccess(imagePath, () => this.work.getUprightDimensions(imagePath)),
     )
   }
 
   getAutoCropPct(imagePath: string, orientationMode: OrientationMode = 'landscape'): Promise<CropPct> {
-    return reported(
+    return logIfFails(
       '❌ Failed to find the auto crop:',
-      this.read(imagePath, () => this.work.getAutoCropPct(imagePath, orientationMode)),
+      this.withFileAccess(imagePath, () => this.work.getAutoCropPct(imagePath, orientationMode)),
     )
   }
 
   /** Throws unless `maxEdge` is between 64 and 1024 pixels. */
   createThumbnailBase64(imagePath: string, maxEdge: number = DEFAULT_THUMBNAIL_EDGE_PX): Promise<string> {
-    return this.read(imagePath, () => this.work.createThumbnailBase64(imagePath, maxEdge))
+    return this.withFileAccess(imagePath, () => this.work.createThumbnailBase64(imagePath, maxEdge))
   }
 
   /** Returns a WebP copy of a picture file, because browsers can't show every format. */
   encodeWebpCopy(imagePath: string, maxWidth: number, part: CropPct | null = null): Promise<Buffer> {
-    return this.read(imagePath, () => this.work.encodeWebpCopy(imagePath, maxWidth, part))
+    return this.withFileAccess(imagePath, () => this.work.encodeWebpCopy(imagePath, maxWidth, part))
   }
 
   exportWithoutMetadataBase64(imagePath: string): Promise<string> {
-    return this.read(imagePath, () => this.work.exportWithoutMetadataBase64(imagePath))
+    return this.withFileAccess(imagePath, () => this.work.exportWithoutMetadataBase64(imagePath))
   }
 
   exportPartWithoutMetadataBase64(imagePath: string, cropData: CropData, dimensions: Size): Promise<string> {
-    return this.read(imagePath, () =>
+    return this.withFileAccess(imagePath, () =>
       this.work.exportPartWithoutMetadataBase64(imagePath, cropData, dimensions),
     )
   }
 
-  private read<T>(imagePath: string, work: () => Promise<T>): Promise<T> {
+  private withFileAccess<T>(imagePath: string, work: () => Promise<T>): Promise<T> {
     return this.tools.files.withAccess(imagePath, work)
   }
 }
 
-async function reported<T>(failure: string, work: Promise<T>): Promise<T> {
+async function logIfFails<T>(failure: string, work: Promise<T>): Promise<T> {
   try {
     return await work
   } catch (error) {

@@ -27,8 +27,9 @@ interface TvFileOptions {
 }
 
 /**
- * Makes the files of pictures that the user doesn't frame for the TV now. This decides whether a TV gets the saved
- * file or a new one that fits its orientation, so every way by which such pictures get to TVs must use it. `script/turnedTvs.test.ts` tries them all.
+ * Makes files for TVs from pictures that are sent without asking the user for a crop or mat, for example by automations.
+ * Decides whether a TV gets the saved file or a new one that fits its orientation. All code that sends such pictures
+ * must use this class. `script/turnedTvs.test.ts` checks this.
  */
 export class TvFiles {
   constructor(private readonly context: TvFilesContext) {}

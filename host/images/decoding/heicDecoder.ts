@@ -66,7 +66,7 @@ export class HeicDecoder {
       width * height + PIXELS_OF_DECODER,
       async () => {
         const file = typeof source === 'string' ? await readFile(source) : source
-        return runWorker({ file, size, headerRoom })
+        return decodeInWorkerThread({ file, size, headerRoom })
       },
     )
     // If the file contains no picture with the given size, decodes the file's first picture. This call throws if that
@@ -78,10 +78,10 @@ export class HeicDecoder {
   }
 }
 
-function runWorker(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels> {
+function decodeInWorkerThread(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels> {
   const decoder = createRequire(import.meta.url).resolve('heic-decode')
   return new Promise((resolve, reject) => {
-    const worker = new Worker(`(${decodeInWorker.toString()})(require)`, {
+    const worker = new Worker(`(${workerMain.toString()})(require)`, {
       eval: true,
       workerData: { ...job, decoder, paper } satisfies HeicJob,
     })
@@ -97,7 +97,7 @@ function runWorker(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels>
  * Runs in the worker, which gets this function as source text, so that no separate file is needed. Therefore, the
  * function can't use anything that is defined outside it.
  */
-async function decodeInWorker(load: NodeJS.Require): Promise<void> {
+async function workerMain(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads
   const { decoder, file, size, headerRoom, paper } = workerData as HeicJob
   const pictures = await (load(decoder) as HeicLibrary).all({ buffer: file })

@@ -5,25 +5,25 @@ import { SerialQueue } from '../../../shared/serialQueue'
  * above the limit is processed alone. The pictures are started in the order of the calls.
  */
 export class PixelBudget {
-  private readonly entrance = new SerialQueue()
+  private readonly queue = new SerialQueue()
   private taken = 0
-  private noteLeaving = () => {}
+  private onPixelsFreed = () => {}
 
   constructor(private readonly size: number) {}
 
   async runWhenItFits<T>(pixels: number, work: () => Promise<T>): Promise<T> {
-    await this.entrance.run(() => this.enter(pixels))
+    await this.queue.run(() => this.waitForRoom(pixels))
     try {
       return await work()
     } finally {
       this.taken -= pixels
-      this.noteLeaving()
+      this.onPixelsFreed()
     }
   }
 
-  private async enter(pixels: number): Promise<void> {
+  private async waitForRoom(pixels: number): Promise<void> {
     while (this.taken > 0 && this.taken + pixels > this.size) {
-      await new Promise<void>((resolve) => (this.noteLeaving = resolve))
+      await new Promise<void>((resolve) => (this.onPixelsFreed = resolve))
     }
     this.taken += pixels
   }

@@ -39,7 +39,7 @@ export class SharpLoader {
   /** Returns sharp. It refuses pictures with more than `MAX_INPUT_PIXELS`, unless the caller sets another limit. */
   getSharp(): SharpModule {
     if (this.loadFailure) throw this.loadFailure
-    this.sharp ??= this.loadCapped()
+    this.sharp ??= this.loadAndConfigure()
     return this.sharp
   }
 
@@ -91,7 +91,7 @@ export class SharpLoader {
       .toBuffer()
   }
 
-  private loadCapped(): SharpModule {
+  private loadAndConfigure(): SharpModule {
     try {
       const uncapped = this.load()
       // On Linux, sharp uses one thread by default. A second thread saves a quarter of the time, while more threads

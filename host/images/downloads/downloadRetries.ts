@@ -33,8 +33,8 @@ const ATTEMPTS = 5
  */
 export class DownloadRetries {
   /**
-   * The websites whose last download has failed in spite of all attempts, and "connection" if this was the reason. The
-   * next downloads then get only one attempt, because hundreds of pictures may follow.
+   * Contains each website that was still overloaded at the last attempt, and "connection" if the connection was still
+   * lost. The next downloads then get only one attempt, because hundreds of pictures may follow.
    */
   private readonly outages = new Set<string>()
 

@@ -15,7 +15,6 @@ import { abortAfterSilence } from './abortAfterSilence'
 import { readBodyOrNullIfTooLong } from './readBodyOrNullIfTooLong'
 import type { SharpLoader } from '../decoding/sharpLoader'
 
-/** What downloads need. */
 export interface DownloadTools {
   files: PictureFiles
   /** The account server's base address. Some museum pictures are downloaded through this server. */

@@ -32,8 +32,8 @@ export async function buildMatDepthLayers(
   const { place, canvas, radius } = opening
   const [below, onPicture, cut] = await Promise.all([
     openingShadow ? buildClippedDropShadow(sharp, place, openingShadow, canvas, radius) : [],
-    innerShadow ? layInnerShadow(sharp, opening, innerShadow) : [],
-    bevel ? layBevel(sharp, opening, bevel) : [],
+    innerShadow ? buildInnerShadowLayers(sharp, opening, innerShadow) : [],
+    bevel ? buildBevelLayers(sharp, opening, bevel) : [],
   ])
   return { below, above: [...onPicture, ...cut] }
 }
@@ -80,7 +80,7 @@ export function buildClippedDropShadow(
   )
 }
 
-const layInnerShadow = (
+const buildInnerShadowLayers = (
   sharp: SharpModule,
   { place, canvas, radius }: Opening,
   { size, opacity }: MatShadow,
@@ -98,7 +98,7 @@ const layInnerShadow = (
     canvas,
   )
 
-function layBevel(sharp: SharpModule, { place, canvas, radius }: Opening, bevel: MatBevel) {
+function buildBevelLayers(sharp: SharpModule, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
   // The colour of a bevel with rounded corners changes along the whole edge. So this bevel is drawn in full size, and
   // not stretched from a small drawing.

@@ -23,9 +23,9 @@ export async function renderToPanelFile(
 ): Promise<void> {
   const header = await readHeader(images, imagePath)
   const crop = clampCropToUprightPicture(header, options.cropData)
-  const layout = layOut(options, crop)
+  const layout = computeLayout(options, crop)
   const art = await openResizedToFill(images, imagePath, layout.place, { header, crop })
-  await (await mount(images.getSharp(), art, layout)).toFile(outputPath)
+  await (await placeOnCanvas(images.getSharp(), art, layout)).toFile(outputPath)
 }
 
 interface Layout {
@@ -37,14 +37,14 @@ interface Layout {
   detail?: MatDetail
 }
 
-function layOut(options: FrameRenderOptions, crop: Size | null): Layout {
+function computeLayout(options: FrameRenderOptions, crop: Size | null): Layout {
   const geometry = getFramedPictureGeometry(options, crop && crop.width / crop.height)
   const { target: canvas, mat, opening: place, detail } = geometry
   const around = (!mat.enabled && validBackgroundOrNull(options.background)) || mat.color
   return { canvas, place, around, detail }
 }
 
-async function mount(
+async function placeOnCanvas(
   sharp: SharpModule,
   art: Sharp,
   { canvas, place, around, detail }: Layout,
@@ -53,7 +53,7 @@ async function mount(
   if (coversAll && !detail) return withFastJpegOutput(art)
 
   const { input, raw } = await toRaw(art)
-  if (around === 'blur') return mountOnBlur(sharp, { input, raw }, place, canvas)
+  if (around === 'blur') return placeOnBlurredCopy(sharp, { input, raw }, place, canvas)
   // Extending the picture with the background colour is faster than compositing it onto a canvas.
   const widened = sharp(input, { raw }).extend({
     left: place.left,
@@ -74,7 +74,12 @@ async function mount(
  * Puts the picture on a blurred and darkened version of itself that fills the panel. The blur is made at a quarter of
  * the size, which is faster and looks the same.
  */
-async function mountOnBlur(sharp: SharpModule, art: RawPicture, place: Rect, canvas: Size): Promise<Sharp> {
+async function placeOnBlurredCopy(
+  sharp: SharpModule,
+  art: RawPicture,
+  place: Rect,
+  canvas: Size,
+): Promise<Sharp> {
   const small = await toRaw(
     sharp(art.input, { raw: art.raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })

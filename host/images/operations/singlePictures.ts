@@ -49,7 +49,7 @@ export async function exportWithoutMetadataBase64(images: SharpLoader, imagePath
   return (await withSmallJpegOutput(picture, 92).toBuffer()).toString('base64')
 }
 
-/** The account server only paints from this copy, so it can be compressed more than pictures for a TV. */
+/** This copy is only the model for an AI painting, so it can be compressed more than pictures for a TV. */
 const UPLOAD_QUALITY = 85
 
 /**

@@ -3,8 +3,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 const background = new AsyncLocalStorage<true>()
 
 /**
- * Runs `work`, for example an automation at night, so that its pictures have to wait for those that a user is waiting
- * for.
+ * Runs `work`, for example an automation at night. Its pictures are processed after those that a user is waiting for.
  */
 export const withBackgroundPriority = <T>(work: () => T): T => background.run(true, work)
 

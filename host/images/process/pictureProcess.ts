@@ -75,7 +75,7 @@ export class PictureProcess {
       throw new UnreadableError(`${job.name} has failed before`)
     }
     try {
-      return await (isTrial ? this.runUnlessSlow(job) : this.run(job))
+      return await (isTrial ? this.runUnlessSlow(job) : this.runWithRetries(job))
     } catch (error) {
       if (path && error instanceof UnreadableError)
         await this.unreadable.rememberForAnHour(path).catch(() => {})
@@ -83,12 +83,12 @@ export class PictureProcess {
     }
   }
 
-  private async run(job: PictureJob): Promise<unknown> {
+  private async runWithRetries(job: PictureJob): Promise<unknown> {
     for (let attempt = 1; ; attempt++) {
       try {
         // If the shared process has crashed, any of its pictures may be the cause. So each of them gets its own process
         // for the next attempt.
-        return await (attempt === 1 ? this.connectionForAll().ask(job) : this.askAlone(job))
+        return await (attempt === 1 ? this.getSharedConnection().ask(job) : this.runInOwnProcess(job))
       } catch (error) {
         if (!(error instanceof ProcessEnded)) throw error
         if (attempt < ATTEMPTS) continue
@@ -99,12 +99,12 @@ export class PictureProcess {
     }
   }
 
-  private connectionForAll(): Connection {
+  private getSharedConnection(): Connection {
     if (!this.shared?.isOpen) this.shared = this.connect()
     return this.shared
   }
 
-  private askAlone(job: PictureJob): Promise<unknown> {
+  private runInOwnProcess(job: PictureJob): Promise<unknown> {
     return this.alone.run(async () => {
       const own = this.connect()
       try {
@@ -204,8 +204,8 @@ class Connection {
       this.hasStarted = true
       this.waiting.get(answer.id)?.(answer)
     })
-    this.child.on('error', (error) => this.close(error))
-    this.child.on('exit', (code, signal) => this.close(new Error(`It ended with ${signal ?? code}`)))
+    this.child.on('error', (error) => this.failAllWaiting(error))
+    this.child.on('exit', (code, signal) => this.failAllWaiting(new Error(`It ended with ${signal ?? code}`)))
     this.child.unref()
     this.send(code)
   }
@@ -227,7 +227,7 @@ class Connection {
     stopLimit()
     this.waiting.delete(id)
     if (this.waiting.size === 0) {
-      if (this.isOpen) this.restUntilNeeded()
+      if (this.isOpen) this.endAfterIdleTime()
       else this.end()
     }
     if (answer instanceof Error) throw answer
@@ -246,15 +246,15 @@ class Connection {
   }
 
   private send(message: string | PictureQuestion): void {
-    this.child.send(message, (error) => error && this.close(error))
+    this.child.send(message, (error) => error && this.failAllWaiting(error))
   }
 
-  private restUntilNeeded(): void {
+  private endAfterIdleTime(): void {
     this.child.channel?.unref()
     this.rest = setTimeout(() => this.end(), this.options.restLimit).unref()
   }
 
-  private close(cause: Error): void {
+  private failAllWaiting(cause: Error): void {
     this.isOpen = false
     clearTimeout(this.rest)
     for (const resolve of this.waiting.values()) resolve(new ProcessEnded(cause, this.hasStarted))

@@ -49,7 +49,7 @@ const operations = {
 
 type Operations = typeof operations
 
-/** The same functions without their first argument, the `SharpLoader`. */
+/** The functions in `operations`, without their first argument, the `SharpLoader`. */
 export type PictureWork = {
   [Name in keyof Operations]: Operations[Name] extends (
     images: SharpLoader,

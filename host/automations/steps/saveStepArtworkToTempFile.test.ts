@@ -1,9 +1,9 @@
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { ArtworkSnapshot } from '../../shared/bridge/automations'
-import { saveStepArtworkFillingPanelToTempFile } from '../automations/steps/saveStepArtworkToTempFile'
-import { createTestHost } from '../testHost'
+import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
+import { saveStepArtworkFillingPanelToTempFile } from './saveStepArtworkToTempFile'
+import { createTestHost } from '../../testHost'
 
 test('an automation’s photo that can’t be read leaves no copy in the temp folder', async () => {
   const host = createTestHost()
