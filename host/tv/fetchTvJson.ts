@@ -21,7 +21,7 @@ export async function fetchTvJson(
   { port = 8001, timeoutMs = 5000 } = {},
 ): Promise<TvJsonAnswer> {
   const { status, statusText, body } = await httpGetFromTv(lan, ip, port, apiPath, timeoutMs)
-  const data = body ? parse(body) : null
+  const data = body ? parseJson(body) : null
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`)
   return { status, statusText, data }
 }
@@ -57,7 +57,7 @@ export async function httpGetFromTv(lan: Lan, ip: string, port: number, path: st
   })
 }
 
-function parse(body: string): unknown {
+function parseJson(body: string): unknown {
   try {
     return JSON.parse(body)
   } catch (error) {

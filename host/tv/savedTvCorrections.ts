@@ -44,7 +44,7 @@ export class SavedTvCorrections {
     if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
     // Another TV's answer may have changed the saved addresses meanwhile. In that case, starts again.
     if (movedTv()?.ip !== oldIp) return this.correctAddressIfMoved(ip, deviceId)
-    await this.change((tv) => {
+    await this.updateSavedTvs((tv) => {
       if (tv.deviceKey === deviceId) return { ip }
       return tv.ip === ip && oldIp ? { ip: oldIp } : null
     })
@@ -60,7 +60,7 @@ export class SavedTvCorrections {
     const isSaved = (key: TvKey) => settings.current().tv.selectedTVs.some((one) => one.deviceKey === key)
     if (!tvKey || !isAddressBasedTvKey(tvKey) || !isSaved(tvKey) || isSaved(deviceId)) return null
     await records.changeTvKey(tvKey, deviceId)
-    await this.change(({ deviceKey }) => (deviceKey === tvKey ? { deviceKey: deviceId } : null))
+    await this.updateSavedTvs(({ deviceKey }) => (deviceKey === tvKey ? { deviceKey: deviceId } : null))
     return isSaved(deviceId) ? deviceId : null
   }
 
@@ -76,10 +76,10 @@ export class SavedTvCorrections {
     }
     const needsUpdate = (saved: SavedTv) => isSameTv(saved, tv) && !isDeepStrictEqual(saved, turned(saved))
     if (!settings.current().tv.selectedTVs.some(needsUpdate)) return
-    await this.change((saved) => (needsUpdate(saved) ? turned(saved) : null))
+    await this.updateSavedTvs((saved) => (needsUpdate(saved) ? turned(saved) : null))
   }
 
-  private async change(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {
+  private async updateSavedTvs(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {
     const { settings, accountDataSync, pushes } = this.context
     const before = settings.current().tv
     const selectedTVs = before.selectedTVs.map((tv) => ({ ...tv, ...edit(tv) }))

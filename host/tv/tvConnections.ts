@@ -63,7 +63,7 @@ export class TvConnections {
     return this.context.tokens.hasRefused(this.savedRecordOrGiven(tv))
   }
 
-  /** See the function `savedRecordOrGiven`. */
+  /** Returns the saved record of a TV, because `tv` may have an old address. Returns `tv` itself if none is saved. */
   savedRecordOrGiven(tv: TvRecord): TvRecord | SavedTv {
     return savedRecordOrGiven(tv, this.context.settings.current().tv.selectedTVs)
   }

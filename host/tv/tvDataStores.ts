@@ -27,7 +27,7 @@ export class TvDataStores {
    * known. Never rejects: if a store fails, its data stays under the old key.
    */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
-    await moveIn([...this.stores.withOldAddressKeys(), ...this.stores.others()], from, to)
+    await moveDataToNewKey([...this.stores.withOldAddressKeys(), ...this.stores.others()], from, to)
   }
 
   /** Moves the data of each saved TV that has another key in the new list. */
@@ -46,11 +46,11 @@ export class TvDataStores {
   async copyDataFromAddressesToKeysOnce(savedTvs: readonly SavedTv[]): Promise<void> {
     if (this.storage.view(HAS_LEFT_ADDRESSES)) return
     for (const { ip, deviceKey } of savedTvs) {
-      if (ip) await moveIn(this.stores.withOldAddressKeys(), ip, deviceKey)
+      if (ip) await moveDataToNewKey(this.stores.withOldAddressKeys(), ip, deviceKey)
     }
     await this.storage.atomicWrite(HAS_LEFT_ADDRESSES, true)
   }
 }
 
-const moveIn = (stores: readonly TvStore[], from: TvKey, to: TvKey) =>
+const moveDataToNewKey = (stores: readonly TvStore[], from: TvKey, to: TvKey) =>
   Promise.allSettled(stores.map((store) => store.changeTvKey(from, to)))

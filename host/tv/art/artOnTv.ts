@@ -179,7 +179,7 @@ export class ArtOnTv {
   async deleteArtOrThrow(contentId: string, version?: string | null): Promise<TvAnswer | NoAnswer> {
     if (
       version &&
-      findSurelyDeletedPieceIds(await this.readAnew(), [contentId], { [contentId]: version }).length > 0
+      findSurelyDeletedPieceIds(await this.readFreshList(), [contentId], { [contentId]: version }).length > 0
     ) {
       throw pieceGoneError()
     }
@@ -191,7 +191,7 @@ export class ArtOnTv {
   /** Deletes the pieces that are still on the TV, and returns what has become of each. */
   async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
-    const gone = versions ? findSurelyDeletedPieceIds(await this.readAnew(), contentIds, versions) : []
+    const gone = versions ? findSurelyDeletedPieceIds(await this.readFreshList(), contentIds, versions) : []
     const there = contentIds.filter((id) => !gone.includes(id))
     const { artList, deletionPerPiece } = this.context.limits
     const { deleted, failed } =
@@ -201,14 +201,14 @@ export class ArtOnTv {
     return gone.length > 0 ? { deleted, failed, gone } : { deleted, failed }
   }
 
-  /** Empty if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
+  /** The lists are empty if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
   async getMatteList(contentId: string): Promise<MatteList> {
     const events = ['matte_list', 'get_matte_list']
     const fields = { content_id: contentId }
     const answer = await this.context.requests.ask('get_matte_list', fields, events, undefined, randomUUID())
     return {
-      matteTypes: listOf(answer?.matte_type_list) as MatteList['matteTypes'],
-      matteColors: listOf(answer?.matte_color_list) as MatteList['matteColors'],
+      matteTypes: parseListFieldOrEmpty(answer?.matte_type_list) as MatteList['matteTypes'],
+      matteColors: parseListFieldOrEmpty(answer?.matte_color_list) as MatteList['matteColors'],
     }
   }
 
@@ -225,11 +225,11 @@ export class ArtOnTv {
     return answer
   }
 
-  /** Empty if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
+  /** Returns an empty list if the TV doesn't answer. Rejects if it refuses the request or isn't connected. */
   async getPhotoFilterList(): Promise<PhotoFilter[]> {
     const events = ['photo_filter_list', 'get_photo_filter_list']
     const answer = await this.context.requests.ask('get_photo_filter_list', {}, events)
-    return listOf(answer?.filter_list) as PhotoFilter[]
+    return parseListFieldOrEmpty(answer?.filter_list) as PhotoFilter[]
   }
 
   /** If the piece is on screen, the TV draws the new filter only when the piece is shown again. */
@@ -262,12 +262,12 @@ export class ArtOnTv {
 
   private async delete(contentIds: readonly string[], timeoutMs: number): Promise<Deletion> {
     const { requests } = this.context
-    const deletion = await deletePiecesFromTv(requests, contentIds, timeoutMs, () => this.readAnew())
+    const deletion = await deletePiecesFromTv(requests, contentIds, timeoutMs, () => this.readFreshList())
     this.list.remove(deletion.deleted)
     return deletion
   }
 
-  private readAnew(): Promise<TvArtItem[]> {
+  private readFreshList(): Promise<TvArtItem[]> {
     return this.getArtListOrThrow({ forceRefresh: true })
   }
 
@@ -343,7 +343,7 @@ export class ArtOnTv {
 
 export function parseArtList(payload: unknown): ArtList {
   const field = isObject(payload) ? payload.content_list || payload.data : null
-  const list = readList(field)
+  const list = parseListField(field)
   const items = (list ?? []).filter(isObject) as unknown as TvArtItem[]
   return {
     items: items.map((item) => withFieldsAsStrings(item, ['content_id', 'category_id', 'image_date'])),
@@ -357,7 +357,7 @@ function findArtContentDetailInPayload(payload: unknown, contentId: string): TvA
   return items.find((item) => item.content_id === contentId) ?? null
 }
 
-const listOf = (field: unknown): unknown[] => readList(field) ?? []
+const parseListFieldOrEmpty = (field: unknown): unknown[] => parseListField(field) ?? []
 
 /** The ids of the pieces that a TV's message reports as added or deleted. */
 export function reportedPieceIds({ content_id: contentId, content_id_list: list }: TvAnswer): string[] {
@@ -366,7 +366,7 @@ export function reportedPieceIds({ content_id: contentId, content_id_list: list 
 }
 
 /** Reads a list in a TV's message, which is an array or JSON text. Null if it is neither. */
-function readList(field: unknown): unknown[] | null {
+function parseListField(field: unknown): unknown[] | null {
   try {
     const value: unknown = typeof field === 'string' ? JSON.parse(field) : field
     return Array.isArray(value) ? value : null

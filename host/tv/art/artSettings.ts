@@ -121,7 +121,7 @@ export class ArtSettings {
     return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
   }
 
-  /** See `SettingRequests.forDelayedChanges`. */
+  /** Returns a copy for changes that have to wait. It skips settings that were changed through the original since. */
   forDelayedChanges(): ArtSettings {
     return new ArtSettings({ ...this.context, requests: this.context.requests.forDelayedChanges() })
   }

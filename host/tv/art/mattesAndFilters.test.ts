@@ -21,7 +21,7 @@ async function start(options: TvOptions = {}) {
   }
 }
 
-test('a mat is set on all pieces that support it, and the piece on screen is shown again once', async () => {
+test('a matte is set on all pieces that support it, and the piece on screen is shown again once', async () => {
   const { library, tv } = await start()
   const [shown, second, third] = tv.gallery.pieces
   const small = tv.gallery.pieces[7]!
@@ -44,7 +44,7 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
   await eventually(isShownAgain)
 })
 
-test('mats that a TV sets without answering count, but not those after it has lost its power', async () => {
+test('mattes that a TV sets without answering count, but not those after it has lost its power', async () => {
   const { library, tv } = await start()
   const ids = tv.gallery.pieces.slice(0, 4).map(({ contentId }) => contentId)
   tv.planAnswer('change_matte', { silent: true })
@@ -60,7 +60,7 @@ test('mats that a TV sets without answering count, but not those after it has lo
   )
 })
 
-test('new mats don’t interrupt a programme, or hide a piece that was shown meanwhile', async () => {
+test('new mattes don’t interrupt a programme, or hide a piece that was shown meanwhile', async () => {
   const { library, tv } = await start()
   const [shown, later] = tv.gallery.pieces.map(({ contentId }) => contentId)
   tv.art.setArtMode(false)
@@ -80,7 +80,7 @@ test('new mats don’t interrupt a programme, or hide a piece that was shown mea
   expect(tv.gallery.current).toBe(later)
 })
 
-test('a TV that never says whether it is in Art Mode selects a piece with a new mat again, without interrupting', async () => {
+test('a TV that never says whether it is in Art Mode selects a piece with a new matte again, without interrupting', async () => {
   const { library, tv } = await start({ kind: 'frame-2019' })
   const [{ contentId }] = tv.gallery.pieces as [(typeof tv.gallery.pieces)[0]]
   tv.art.artMode = false
@@ -119,7 +119,7 @@ test('without a connection, only a call without pieces succeeds', async () => {
   await expect(library.applyFilterBulk(['MY_F0001'])).rejects.toThrow('TV connection is not available')
 })
 
-test('ids, photo filters and support for mats are read correctly', () => {
+test('ids, photo filters and support for mattes are read correctly', () => {
   expect(normalizeContentIds([' MY_A ', 'MY_A', '', 7])).toEqual(['MY_A'])
   expect(
     [{ filter_id: null }, { photoFilterId: ' ' }, { current_filter_id: ' Ink ' }, {}].map(

@@ -61,7 +61,7 @@ export class TvMattesAndFilters {
     const ids = normalizeContentIds(contentIds)
     if (ids.length === 0) return { updatedContentIds: [], failed: [] }
     const connection = this.getConnectionOrThrow()
-    return changeEach(connection, ids, {
+    return changeEachAndRefreshShown(connection, ids, {
       list: () => connection.art.getArtListOrThrow(),
       versions,
       change: (contentId) => connection.art.changeMatte(contentId, matteId, versions[contentId]),
@@ -78,7 +78,7 @@ export class TvMattesAndFilters {
     const ids = normalizeContentIds(contentIds)
     if (ids.length === 0) return { updatedContentIds: [], failed: [] }
     const connection = this.getConnectionOrThrow()
-    return changeEach(connection, ids, {
+    return changeEachAndRefreshShown(connection, ids, {
       versions,
       change: (contentId) => connection.art.setPhotoFilter(contentId, filterId, versions[contentId]),
       failure: 'Failed to apply filter.',
@@ -91,7 +91,7 @@ export class TvMattesAndFilters {
     return connection
   }
 
-  /** Null if the filter isn't known. */
+  /** Returns null if the filter isn't known. */
   private async readFilter(
     connection: MattesAndFiltersConnection,
     item: TvArtItem,
@@ -131,7 +131,7 @@ interface BulkChange {
   failure: string
 }
 
-async function changeEach(
+async function changeEachAndRefreshShown(
   connection: MattesAndFiltersConnection,
   ids: readonly string[],
   { list, versions, change, failure }: BulkChange,

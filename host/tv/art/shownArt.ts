@@ -68,7 +68,7 @@ export class ShownArt {
   private thumbnailOf(contentId: string): Promise<string | null> {
     const known = this.thumbnails.get(contentId)
     if (known) return known
-    const thumbnail = this.load(contentId)
+    const thumbnail = this.loadPreviewOrThumbnail(contentId)
     this.thumbnails.set(contentId, thumbnail)
     const [oldest] = this.thumbnails.keys()
     if (this.thumbnails.size > MOST_KEPT) this.thumbnails.delete(oldest!)
@@ -83,7 +83,7 @@ export class ShownArt {
     for (const contentId of contentIds) this.thumbnails.delete(contentId)
   }
 
-  private async load(contentId: string): Promise<string | null> {
+  private async loadPreviewOrThumbnail(contentId: string): Promise<string | null> {
     const { connection, orvellaPreview, limits } = this.context
     // Prefers Orvella's own preview, because a TV's thumbnail of an upright picture shows only a landscape strip. This
     // doesn't depend on how the TV says it hangs: some TVs say nothing or the wrong thing, and others are turned later.

@@ -51,7 +51,7 @@ export class ReconnectingTv {
   /** How often Orvella may still search for the TV at other addresses by itself. */
   private searchesLeft = MAX_SEARCHES
   /** True if the user has been told about the TV's Allow question since the TV was last connected. */
-  private hasAsked = false
+  private wasUserTold = false
   /** How many callers of `reach` are waking the TV now. */
   private wakers = 0
   /** When the TV was last certainly on. */
@@ -101,10 +101,13 @@ export class ReconnectingTv {
   /** Like `connectOnce`, but continues counting the searches for the TV, so this can be called every minute. */
   connectOnceKeepingSearchLimit(onQuestion?: () => void): Promise<void> {
     this.failures = 0
-    return this.connect(onQuestion)
+    return this.connectUnlessRefused(onQuestion)
   }
 
-  /** See `TvConnectionPool.reach`. */
+  /**
+   * Connects the TV, and wakes it if there is a reason. Resolves when the TV is connected, and rejects if it doesn't
+   * answer or allow Orvella in time.
+   */
   async reach(reason: WakeReason | null, { onQuestion, signal }: PoolReachOptions): Promise<void> {
     const { connection } = this
     if (this.isConnected) {
@@ -140,13 +143,13 @@ export class ReconnectingTv {
       model: tv.modelName || null,
       state: connection.connectionState,
       orientation: tv.orientation ?? null,
-      retryingInMs: this.isConnected ? null : this.waitAfter(failures),
+      retryingInMs: this.isConnected ? null : this.reconnectPauseAfter(failures),
       ...stats.summary(),
     }
   }
 
-  /** Call this when the TV is no longer saved. */
-  remove(): void {
+  /** Call this when the TV is no longer saved. Also withdraws what the window says about its Allow question. */
+  disconnectForGood(): void {
     this.isRemoved = true
     clearTimeout(this.reconnectTimer)
     this.connection.disconnectForGood()
@@ -191,7 +194,7 @@ export class ReconnectingTv {
     return triedForMs < (isSilent ? limits.silence : limits.reach)
   }
 
-  private connect(onQuestion?: () => void): Promise<void> {
+  private connectUnlessRefused(onQuestion?: () => void): Promise<void> {
     const { connection, tv } = this
     if (!connection.hasRefused(tv)) return connection.connect(tv, onQuestion)
     this.reconnectLater()
@@ -208,11 +211,11 @@ export class ReconnectingTv {
       this.context.options.lookElsewhere?.()
     }
     this.reconnectTimer = setTimeout(() => {
-      this.connect().catch(() => {})
-    }, this.waitAfter(this.failures))
+      this.connectUnlessRefused().catch(() => {})
+    }, this.reconnectPauseAfter(this.failures))
   }
 
-  private waitAfter(failures: number): number {
+  private reconnectPauseAfter(failures: number): number {
     const { longestReconnect, reconnect } = this.context.limits
     return Math.min(longestReconnect, reconnect * 2 ** Math.max(failures - 1, 0))
   }
@@ -248,7 +251,7 @@ export class ReconnectingTv {
    */
   private tellOfNewQuestion(): void {
     if (this.connection.state === 'asking')
-      this.hasAsked ||= this.context.allowPrompts.ensureQuestionWasShown(this.tvKey)
+      this.wasUserTold ||= this.context.allowPrompts.ensureQuestionWasShown(this.tvKey)
   }
 
   private handleConnectionChange(change: TvConnectionChange): void {
@@ -266,7 +269,7 @@ export class ReconnectingTv {
   private handleConnected(): void {
     this.failures = 0
     this.searchesLeft = MAX_SEARCHES
-    this.hasAsked = false
+    this.wasUserTold = false
     this.context.allowPrompts.withdrawQuestion(this.tvKey, true)
     // The TV's pieces may have changed while it wasn't connected.
     this.shownArt.forgetThumbnails()

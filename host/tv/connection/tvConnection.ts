@@ -183,17 +183,17 @@ export class TvConnection {
     if (this.state === 'ready') return Promise.resolve()
     if (this.state === 'asleep') return Promise.reject(notConnectedError())
     const outcome = new Promise<void>((resolve, reject) => this.callers.push({ resolve, reject, onQuestion }))
-    if (this.state === 'off') void this.checkAndOpen(tv)
+    if (this.state === 'off') void this.checkTvAndOpenChannel(tv)
     else if (this.state === 'asking') onQuestion()
     return outcome
   }
 
   /**
-   * Drops the connection, and also withdraws any message about the TV's Allow question. Call this if the TV won't be
-   * connected again here.
+   * Drops the connection, and also withdraws any message about the TV's Allow question. Call this if the connection
+   * won't be used again.
    */
   disconnectForGood(): void {
-    this.end(null)
+    this.endConnection(null)
   }
 
   /**
@@ -202,7 +202,7 @@ export class TvConnection {
    * slept.
    */
   dropConnection(): void {
-    if (this.state !== 'off') this.end(null)
+    if (this.state !== 'off') this.endConnection(null)
   }
 
   /** Whether the TV still answers a request. If it is gone, the connection is dropped. */
@@ -260,7 +260,10 @@ export class TvConnection {
     clearTimeout(this.silence)
     if (state === 'waiting') this.silence = setTimeout(() => this.endSilentChannel(), this.longestSilence())
     if (state === 'asking')
-      this.silence = setTimeout(() => this.end(new NotAllowedError('ignored')), this.services.limits.question)
+      this.silence = setTimeout(
+        () => this.endConnection(new NotAllowedError('ignored')),
+        this.services.limits.question,
+      )
     // While a channel is being opened, the last prompt stays, because the TV may ask again on this channel.
     if (state !== 'opening') this.updatePrompt()
     this.emit('connection-change', {
@@ -290,7 +293,7 @@ export class TvConnection {
 
   /**
    * Whether the TV may be asking its viewer although it hasn't told Orvella. Only older TVs do that, and only until they
-   * have let Orvella in. Since then, Orvella has their MAC address.
+   * have let Orvella in. From then on, Orvella knows their MAC address.
    */
   private mayBeAsking(): boolean {
     const tv = this.currentTv!
@@ -299,7 +302,7 @@ export class TvConnection {
 
   private endSilentChannel(): void {
     this.silentChannels += 1
-    this.end(new Error('The TV is not ready'))
+    this.endConnection(new Error('The TV is not ready'))
   }
 
   private updatePrompt(): void {
@@ -313,7 +316,7 @@ export class TvConnection {
    * Ends the connection or the running attempt. Nothing else changes the state to "off". If the TV's viewer hasn't
    * allowed Orvella, this is stored.
    */
-  private end(failure: Error | null): void {
+  private endConnection(failure: Error | null): void {
     const { tokens } = this.services
     const reason = failure instanceof NotAllowedError && failure.reason
     if (reason === 'denied') {
@@ -331,7 +334,7 @@ export class TvConnection {
    * Checks the TV and opens a channel to it. Afterwards, the state is "opening", or "off" if this has failed. From then
    * on, the TV's messages change the state.
    */
-  private async checkAndOpen(tv: TvRecord, afterMs = 0): Promise<void> {
+  private async checkTvAndOpenChannel(tv: TvRecord, afterMs = 0): Promise<void> {
     const attempt = (this.attempt += 1)
     const isWanted = () => attempt === this.attempt
     this.closeChannel()
@@ -362,7 +365,7 @@ export class TvConnection {
       this.channel = { ...checked, socket, openedAt: this.services.now(), isGreeted: false }
       this.enter('opening')
     } catch (error) {
-      if (isWanted()) this.end(error as Error)
+      if (isWanted()) this.endConnection(error as Error)
     }
   }
 
@@ -376,19 +379,19 @@ export class TvConnection {
         channel.isGreeted = true
         return
       case 'ms.channel.ready':
-        return this.letIn(tv)
+        return this.handleAllowed(tv)
       case 'ms.channel.unauthorized':
         // From an older TV, this isn't a refusal yet: its viewer can still choose Allow.
         if (!tv._is2024OrNewer) return this.enter('asking')
         if (isUsingStoredToken) return this.replaceToken(channel)
         void tokens.clearTokenForTV(tv, token!)
-        return this.end(new NotAllowedError('denied'))
+        return this.endConnection(new NotAllowedError('denied'))
       case 'ms.channel.timeOut':
       case 'ms.channel.timeout': {
         // A TV that reports the timeout at once has forgotten the saved token, and hasn't asked its viewer.
         const isAtOnce = !channel.isGreeted && now() - channel.openedAt < limits.staleToken
         if (isUsingStoredToken && isAtOnce && !this.hasReplacedToken) return this.replaceToken(channel)
-        return this.end(new NotAllowedError('ignored'))
+        return this.endConnection(new NotAllowedError('ignored'))
       }
     }
   }
@@ -397,10 +400,10 @@ export class TvConnection {
   private replaceToken({ tv, token }: Channel): void {
     this.hasReplacedToken = true
     void this.services.tokens.clearTokenForTV(tv, token!)
-    void this.checkAndOpen(tv, this.services.limits.rePairing)
+    void this.checkTvAndOpenChannel(tv, this.services.limits.rePairing)
   }
 
-  private letIn(tv: TvRecord): void {
+  private handleAllowed(tv: TvRecord): void {
     // Some TVs say several times that they are ready.
     if (this.state === 'ready') return
     this.services.tokens.forgetRefusal(tv)
@@ -416,17 +419,17 @@ export class TvConnection {
   private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
     const ending = { code, reason, error: error?.message }
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', ending)
-    // Older TVs report "Deny" only by closing the connection with code 1006. With another code, the TV may only have been
-    // switched off, so it may ask again later. If there is also an error, the TV has closed the connection with an
+    // Older TVs report "Deny" only by closing the connection with code 1006. With another code, the TV may only have
+    // been switched off, so it may ask again later. If there is also an error, the TV has closed the connection with an
     // invalid code, and its viewer can still choose Allow.
     if (this.state === 'asking' && !error)
-      return this.end(new NotAllowedError(code === 1006 ? 'denied' : 'ignored'))
+      return this.endConnection(new NotAllowedError(code === 1006 ? 'denied' : 'ignored'))
     if (error && this.state === 'opening') {
       // Errors in later states aren't logged: they only mean that the TV has lost its power or its network.
       const context = { connectionState: this.connectionState, errorMessage: error.message }
       this.services.errorLog.captureTvConnectionError(error.message, 'websocket_error', tv, context)
     }
-    this.end(error ?? new Error('The TV has closed the connection'))
+    this.endConnection(error ?? new Error('The TV has closed the connection'))
   }
 
   /**

@@ -102,7 +102,7 @@ export class TvConnectionPool {
     }
     for (const [tvKey, tv] of wanted) if (!this.tvs.has(tvKey)) this.add(tvKey, tv)
     if (this.tvs.size === 0) this.stopPolling()
-    else this.pollTimer ??= setInterval(() => this.pollArt(), this.limits.artPoll)
+    else this.pollTimer ??= setInterval(() => this.makeWindowReadShownArt(), this.limits.artPoll)
   }
 
   status(): PooledTvStatus[] {
@@ -118,7 +118,7 @@ export class TvConnectionPool {
 
   /** Makes one attempt to connect a TV, or none if the TV has refused Orvella. Never wakes the TV. */
   async connectOnce(tvKey: TvKey): Promise<void> {
-    await this.find(tvKey).connectOnce()
+    await this.findOrThrow(tvKey).connectOnce()
   }
 
   /**
@@ -128,7 +128,7 @@ export class TvConnectionPool {
    */
   connectOfflineTvs(tvKeys?: readonly TvKey[]): void {
     if (this.wakeTimer) return
-    const wanted = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
+    const wanted = this.getOfflineTvs().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
     for (const tv of wanted) tv.connectOnceKeepingSearchLimit().catch(() => {})
   }
 
@@ -147,7 +147,7 @@ export class TvConnectionPool {
     clearTimeout(this.wakeTimer)
     this.wakeTimer = setTimeout(() => {
       this.wakeTimer = undefined
-      this.connectNow(this.offline())
+      this.connectNow(this.getOfflineTvs())
     }, this.limits.afterComputerWakes)
   }
 
@@ -166,7 +166,7 @@ export class TvConnectionPool {
    * answer or allow Orvella in time, or if it isn't saved any more.
    */
   async reach(tvKey: TvKey, reason: WakeReason | null, options: PoolReachOptions = {}): Promise<void> {
-    await this.find(tvKey).reach(reason, options)
+    await this.findOrThrow(tvKey).reach(reason, options)
   }
 
   /** What the window tells the user about the TVs' Allow questions now. */
@@ -194,7 +194,7 @@ export class TvConnectionPool {
   /** Sets which TV is selected in the window; null means none. This neither opens nor closes connections. */
   setTvSelectedInWindow(tvKey: TvKey | null): void {
     this.connectedKey = tvKey
-    this.tellConnectedTv()
+    this.reportConnectedTv()
   }
 
   /** The connection to a TV, or null while it isn't connected. */
@@ -231,7 +231,7 @@ export class TvConnectionPool {
     this.stopPolling()
   }
 
-  private find(tvKey: TvKey): ReconnectingTv {
+  private findOrThrow(tvKey: TvKey): ReconnectingTv {
     const pooled = this.tvs.get(tvKey)
     if (!pooled) throw notConnectedError()
     return pooled
@@ -275,9 +275,9 @@ export class TvConnectionPool {
   private remove(pooled: ReconnectingTv): void {
     const { tvKey } = pooled
     this.tvs.delete(tvKey)
-    pooled.remove()
+    pooled.disconnectForGood()
     this.options.push('walls.onTvState', { tvKey, state: 'removed' })
-    if (tvKey === this.connectedKey) this.tellConnectedTv()
+    if (tvKey === this.connectedKey) this.reportConnectedTv()
   }
 
   private reportChange({ tvKey }: ReconnectingTv, change: TvConnectionChange): void {
@@ -286,13 +286,13 @@ export class TvConnectionPool {
     this.options.stateChanged?.()
   }
 
-  private tellConnectedTv(): void {
+  private reportConnectedTv(): void {
     const { connectedTv } = this
     const { connectionState: state = 'disconnected', currentTv: tv = null } = connectedTv ?? {}
     this.options.connectedTvChanged?.({ state, tv, tvKey: connectedTv?.getLastTvKey() ?? null })
   }
 
-  private offline(): ReconnectingTv[] {
+  private getOfflineTvs(): ReconnectingTv[] {
     return [...this.tvs.values()].filter(({ connection }) => connection.state === 'off')
   }
 
@@ -301,7 +301,7 @@ export class TvConnectionPool {
     for (const tv of tvs) tv.connectOnce().catch(() => {})
   }
 
-  private pollArt(): void {
+  private makeWindowReadShownArt(): void {
     for (const tvKey of this.tvs.keys()) this.options.push('walls.onArtChanged', { tvKey })
   }
 

@@ -31,7 +31,7 @@ export class WakeOnLanService {
   ) {}
 
   getMac(tv: TvIdentity): string | null {
-    const [known, tvKey] = [this.known(), tvKeyOf(tv) ?? '']
+    const [known, tvKey] = [this.storedMacs(), tvKeyOf(tv) ?? '']
     return Object.hasOwn(known, tvKey) ? normalizeMac(known[tvKey]) : null
   }
 
@@ -39,13 +39,14 @@ export class WakeOnLanService {
     const canonical = normalizeMac(mac)
     const tvKey = tvKeyOf(tv)
     if (!tvKey || !canonical) return null
-    if (this.known()[tvKey] !== canonical) void this.store({ ...this.known(), [tvKey]: canonical })
+    if (this.storedMacs()[tvKey] !== canonical)
+      void this.storeMacs({ ...this.storedMacs(), [tvKey]: canonical })
     return canonical
   }
 
   /** Moves a TV's MAC address to its new key. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
-    await this.store(withTvKeyRenamed(this.known(), from, to))
+    await this.storeMacs(withTvKeyRenamed(this.storedMacs(), from, to))
   }
 
   async resolveAndRememberMac(tv: TvIdentity): Promise<string | null> {
@@ -69,24 +70,24 @@ export class WakeOnLanService {
       level: 'info',
       category: 'tv.wake',
     })
-    const send = () => void this.send(magicPacket(mac), tv.ip).catch(() => {})
+    const send = () => void this.sendPacket(magicPacket(mac), tv.ip).catch(() => {})
     send()
     const timer = setInterval(send, REPEAT_MS)
     return () => clearInterval(timer)
   }
 
-  private async send(packet: Buffer, ip: string): Promise<void> {
+  private async sendPacket(packet: Buffer, ip: string): Promise<void> {
     const addresses = wakeAddresses(this.lan.interfaces(), ip)
     const socket = await this.lan.openUdp({ broadcast: true })
     await Promise.allSettled(addresses.map((host) => socket.send(packet, { host, port: WAKE_PORT })))
     socket.close()
   }
 
-  private store(macs: JsonObject): Promise<boolean> {
+  private storeMacs(macs: JsonObject): Promise<boolean> {
     return this.storage.atomicWrite(STORAGE_KEY, macs)
   }
 
-  private known(): JsonObject {
+  private storedMacs(): JsonObject {
     return this.storage.view<JsonObject>(STORAGE_KEY, isObject) ?? {}
   }
 }

@@ -16,8 +16,8 @@ export const FALLBACK_SUBNET: CandidateSubnet = {
 }
 
 /**
- * Interfaces that lead to no TV, for example those of tunnels, containers and virtual machines. Windows may call the
- * wired one "Local Area Connection".
+ * Interfaces that lead to no TV, for example those of tunnels, containers and virtual machines. "lo" only matches as a
+ * whole name, because Windows may call the wired interface "Local Area Connection".
  */
 const VIRTUAL = /^(awdl|bridge|docker|gif|llw|lo\d*$|stf|utun|vboxnet|vmnet)/i
 const PRIVATE = /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/

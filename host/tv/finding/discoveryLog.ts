@@ -24,7 +24,7 @@ export class DiscoveryLog {
     this.now = options.now ?? Date.now
   }
 
-  /** Also adds a breadcrumb. Resolves when the record is written, or when writing has failed. Never rejects. */
+  /** Logs a step of a search, and adds a breadcrumb. Resolves when writing has ended or failed. Never rejects. */
   async logDiscovery(
     message: string,
     data: object | null = null,

@@ -51,7 +51,7 @@ export class TvDiscoveryService {
       // The steps of this search aren't logged. An error report contains only the last log entries, and hundreds of new
       // ones would remove those about the missing TV from the report.
       const silent = { found: () => {}, progress: () => {}, log: async () => {} }
-      const { tvs } = await this.searchFor(silent).run()
+      const { tvs } = await this.createSearch(silent).run()
       await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })
     } finally {
       this.isLookingForMovedTvs = false
@@ -61,7 +61,7 @@ export class TvDiscoveryService {
   /** Searches the home networks. Reports each TV to the window as soon as it is found, and returns all of them. */
   async discoverTVs(): Promise<DiscoveredTv[]> {
     const { desktop, found, progress } = this.options
-    const search: TvSearch = this.searchFor({
+    const search: TvSearch = this.createSearch({
       // When a new search has begun, the earlier search no longer reports to the window.
       found: (tv) => search === this.latest && found(tv),
       progress: (scanned) => search === this.latest && progress(scanned),
@@ -100,7 +100,7 @@ export class TvDiscoveryService {
         const info = await fetchDeviceInfoOrThrow(this.options.lan, ip, port, this.limits.deviceInformation)
         if (mayHaveArtMode(info, { isChosenByUser: true })) {
           const tv = toDiscoveredTv(ip, port, info)
-          await this.report(tv)
+          await this.correctSavedAddress(tv)
           await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })
           return tv
         }
@@ -115,19 +115,19 @@ export class TvDiscoveryService {
     return null
   }
 
-  private searchFor(receiver: Pick<TvSearchContext, 'found' | 'progress' | 'log'>): TvSearch {
+  private createSearch(receiver: Pick<TvSearchContext, 'found' | 'progress' | 'log'>): TvSearch {
     return new TvSearch({
       ...receiver,
       lan: this.options.lan,
       limits: this.limits,
       found: (tv) => {
-        void this.report(tv)
+        void this.correctSavedAddress(tv)
         receiver.found(tv)
       },
     })
   }
 
-  private async report(tv: DiscoveredTv): Promise<void> {
+  private async correctSavedAddress(tv: DiscoveredTv): Promise<void> {
     await this.options
       .answered(tv)
       .catch((error: unknown) => console.warn(`[Discovery] ${tv.ip}: ${messageOf(error)}`))

@@ -58,14 +58,14 @@ export class TvSearch {
   async run(): Promise<SearchResult> {
     const candidates = getCandidateSubnets(this.context.lan.interfaces())
     await this.context.log('Resolved candidate subnets for fallback scan', { candidates })
-    await this.ssdpDiscovery(candidates)
+    await this.searchBySsdp(candidates)
     const scan = await this.scanLocalNetworks(candidates.length > 0 ? candidates : [FALLBACK_SUBNET])
     return { tvs: [...this.foundDevices.values()], ssdp: this.ssdp, scan }
   }
 
   // SSDP
 
-  private async ssdpDiscovery(candidates: CandidateSubnet[]): Promise<void> {
+  private async searchBySsdp(candidates: CandidateSubnet[]): Promise<void> {
     const { lan, log, limits } = this.context
     await log('Starting SSDP discovery')
     const timeIsUp = pause(limits.ssdp)
@@ -89,13 +89,17 @@ export class TvSearch {
     const candidate = { ip, statusCode, searchTarget }
     await this.context.log('Received SSDP response from Samsung device candidate', candidate, 'debug')
     if (this.foundDevices.has(ip)) return
-    const answer = await this.ask(ip, [8002, 8001], 'SSDP candidate did not respond on expected port')
+    const answer = await this.askForDeviceInfo(
+      ip,
+      [8002, 8001],
+      'SSDP candidate did not respond on expected port',
+    )
     if (!answer) return
     const { info, port } = answer
     if (!mayHaveArtMode(info)) {
       const skipped = { ip, port, type: deviceTypeOf(info) }
       await this.context.log('Skipping SSDP device because it is not a TV with art mode', skipped, 'debug')
-    } else if (this.storeFoundDevice('ssdp', toDiscoveredTv(ip, port, info, { name, id }))) {
+    } else if (this.reportIfNew('ssdp', toDiscoveredTv(ip, port, info, { name, id }))) {
       this.ssdp.addedCount += 1
     }
   }
@@ -118,7 +122,7 @@ export class TvSearch {
       const counts = { interfaceName, address, subnet, ...noHosts }
       await log('Scanning subnet for TVs', candidate)
       const probes = Array.from({ length: HOSTS_PER_SUBNET }, async (_, i) => {
-        const result = await this.checkTvPort(`${subnet}.${i + 1}`)
+        const result = await this.checkAddress(`${subnet}.${i + 1}`)
         count(counts, result)
         count(scan, result)
         const scanned = scan.scannedHosts
@@ -134,8 +138,8 @@ export class TvSearch {
     return scan
   }
 
-  private async checkTvPort(ip: string): Promise<ProbeResult> {
-    const answer = await this.ask(ip, [8001, 8002], 'Port scan probe failed')
+  private async checkAddress(ip: string): Promise<ProbeResult> {
+    const answer = await this.askForDeviceInfo(ip, [8001, 8002], 'Port scan probe failed')
     if (!answer) return 'no_response'
     const { info, port } = answer
     if (this.foundDevices.has(ip)) return 'duplicate'
@@ -148,13 +152,13 @@ export class TvSearch {
       )
       return 'non_frame'
     }
-    return this.storeFoundDevice('port_scan', toDiscoveredTv(ip, port, info)) ? 'found' : 'duplicate'
+    return this.reportIfNew('port_scan', toDiscoveredTv(ip, port, info)) ? 'found' : 'duplicate'
   }
 
   // Methods that both the SSDP search and the scan use
 
   /** Asks one port after another, and returns the first valid answer. Null if there is none. */
-  private async ask(
+  private async askForDeviceInfo(
     ip: string,
     ports: number[],
     failure: string,
@@ -174,7 +178,7 @@ export class TvSearch {
    * Reports a TV, unless it was reported before: a TV may answer the SSDP request several times, and also the scan.
    * Returns true if the TV was new.
    */
-  private storeFoundDevice(source: 'ssdp' | 'port_scan', tv: DiscoveredTv): boolean {
+  private reportIfNew(source: 'ssdp' | 'port_scan', tv: DiscoveredTv): boolean {
     const { ip, name, modelName, port } = tv
     if (this.foundDevices.has(ip)) return false
     this.foundDevices.set(ip, tv)

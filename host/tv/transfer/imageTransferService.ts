@@ -35,7 +35,7 @@ export interface ImageTransferOptions {
 
 const KEPT_DIAGNOSTICS = 20
 const REPORTED_DIAGNOSTICS = 10
-/** The pause before the TV's list is read again if it lacks a confirmed picture, as a part of `uploadLook`. */
+/** The pause before the TV's list is read again if it lacks a confirmed picture, as a fraction of `uploadLook`. */
 const PAUSE_OF_LATE_LOOK = 1 / 5
 
 /** Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. */
@@ -144,7 +144,8 @@ export class ImageTransferService {
       fileType: upload.fileType,
     })
     const confirmed = this.confirmations.registerAndWaitFor(upload)
-    const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
+    const send =
+      upload.transport === 'socket-d2d' ? this.sendUploadRequest(upload) : this.sendRequestWithPicture(upload)
     send.catch((error: Error) => this.confirmations.rejectUnlessArrived(upload, error))
     const result = await this.resultOf(sent, await confirmed, connection)
     if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
@@ -173,8 +174,8 @@ export class ImageTransferService {
 
   /**
    * Returns the result of a confirmed upload. If Orvella doesn't know yet whether the TV keeps the dates that are sent
-   * along, this reads the TV's list to find out, and waits up to `uploadLook` if the TV doesn't list the picture yet. The
-   * result's `version` is the date under which the TV lists the picture.
+   * along, this reads the TV's list to find out, and waits up to `uploadLook` if the TV doesn't list the picture yet.
+   * The result's `version` is the date under which the TV lists the picture.
    */
   private async resultOf(
     sent: SentPicture,
@@ -185,7 +186,7 @@ export class ImageTransferService {
     const find = () =>
       this.dates.tryToFindPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
     const { uploadLook } = this.limits
-    // Limits the time and not the number of looks, because a TV that doesn't send its list takes very long for each.
+    // Limits the time and not the number of attempts, because each takes very long if the TV doesn't send its list.
     const end = performance.now() + uploadLook
     let listed = isUnknown() ? await find() : null
     while (isUnknown() && isCertain && sent.date && performance.now() < end) {
@@ -218,14 +219,14 @@ export class ImageTransferService {
     }
   }
 
-  private async askForSocket(upload: Upload): Promise<void> {
+  private async sendUploadRequest(upload: Upload): Promise<void> {
     const { artUuid, fileType, imageData, connection, date } = upload
     const request = createSocketUploadCommand(artUuid, fileType, imageData.length, date!)
     await connection.sendRawMessage(wrapArtRequest(request))
     this.recordUpload('upload-command-sent', upload, { request })
   }
 
-  private async sendInOneFrame(upload: Upload): Promise<void> {
+  private async sendRequestWithPicture(upload: Upload): Promise<void> {
     const { artUuid, fileType, imageData, connection } = upload
     const payload = createWsBinarySendImagePayload(artUuid, fileType, imageData)
     await connection.sendBinaryMessage(payload)

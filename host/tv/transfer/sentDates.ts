@@ -98,7 +98,7 @@ export class SentDates {
   ): Promise<TvArtItem | null> {
     const listed = this.listedDatesOf(tvKey)
     if (!date || listed.areSentDates === false) return null
-    const artList = await readAnew(connection, throwOnError)
+    const artList = await readFreshList(connection, throwOnError)
     if (!artList) return null
     // The date may have been sent before a restart.
     listed.sent.add(date)
@@ -120,7 +120,7 @@ export class SentDates {
   ): Promise<string | null> {
     const listed = this.listedDatesOf(tvKey)
     if (listed.areMissing || !contentId) return null
-    const piece = (await readAnew(connection))?.find(({ content_id }) => content_id === contentId)
+    const piece = (await readFreshList(connection))?.find(({ content_id }) => content_id === contentId)
     listed.areMissing = piece !== undefined && !piece.image_date
     return piece?.image_date || null
   }
@@ -132,7 +132,7 @@ export class SentDates {
   }
 }
 
-async function readAnew(connection: ArtLister, throwOnError = false): Promise<TvArtItem[] | null> {
+async function readFreshList(connection: ArtLister, throwOnError = false): Promise<TvArtItem[] | null> {
   try {
     return await connection.art.getArtListOrThrow({ forceRefresh: true })
   } catch (error) {

@@ -110,7 +110,7 @@ export class UploadConfirmations {
     }
     if (this.tvsNamingUploads.has(tvKey) && !isLate) return { isCertainlyOurs: false }
     // A late confirmation of an earlier upload confirms only a new upload of the same picture.
-    const waiting = this.pendingOn(connection).filter(
+    const waiting = this.pendingUploadsOn(connection).filter(
       ({ upload }) => upload.isFullySent && (!isLate || late.hash === upload.hash),
     )
     const listsDates = this.context.dates.tvListsSentDates(tvKey)
@@ -118,12 +118,12 @@ export class UploadConfirmations {
     if (!listsDates && waiting.length > 1) return { isCertainlyOurs: isLate }
     for (const pending of waiting) {
       pending.reported.add(confirmation.contentId)
-      if (!listsDates) this.suppose(pending, { ...confirmation, isCertain: false })
+      if (!listsDates) this.confirmAfterPause(pending, { ...confirmation, isCertain: false })
       // A message with an unknown id may be about a picture that another computer has sent with the same date. So the
       // first upload to a TV waits for its own confirmation before Orvella searches by date.
-      if (artUuid && !isLate && !listsDates) this.lookLater(pending)
+      if (artUuid && !isLate && !listsDates) this.searchLater(pending)
       // The search starts a moment later, so that the caller can first discard the connection's cached list.
-      else queueMicrotask(() => void this.lookFor(pending))
+      else queueMicrotask(() => void this.searchInTvList(pending))
     }
     return { isCertainlyOurs: isLate }
   }
@@ -132,7 +132,7 @@ export class UploadConfirmations {
    * Confirms the upload after a while, unless something clearer is found out before. If the TV has reported several
    * pieces, some are another device's, and only the TV's list can tell which one is the picture.
    */
-  private suppose(pending: PendingUpload, confirmation: Confirmation): void {
+  private confirmAfterPause(pending: PendingUpload, confirmation: Confirmation): void {
     pending.supposed = confirmation
     clearTimeout(pending.supposedTimer)
     if (pending.reported.size > 1) return
@@ -143,7 +143,7 @@ export class UploadConfirmations {
   /**
    * Looks for the picture in the TV's list. Repeats this until the upload ends, because some TVs list new pieces late.
    */
-  private async lookFor(pending: PendingUpload): Promise<void> {
+  private async searchInTvList(pending: PendingUpload): Promise<void> {
     const { upload, reported } = pending
     pending.isLookDue = true
     if (pending.isLooking) return
@@ -156,11 +156,11 @@ export class UploadConfirmations {
     }
     pending.isLooking = false
     pending.lookTimer = undefined
-    if (this.isPending(upload)) this.lookLater(pending)
+    if (this.isPending(upload)) this.searchLater(pending)
   }
 
-  private lookLater(pending: PendingUpload): void {
-    pending.lookTimer ??= setTimeout(() => void this.lookFor(pending), this.context.limits.uploadLook)
+  private searchLater(pending: PendingUpload): void {
+    pending.lookTimer ??= setTimeout(() => void this.searchInTvList(pending), this.context.limits.uploadLook)
   }
 
   private confirm(pending: PendingUpload, confirmation: Confirmation): void {
@@ -174,8 +174,8 @@ export class UploadConfirmations {
   }
 
   /**
-   * Ends the upload that an error message of the TV is about, usually as refused. If the picture has arrived nevertheless,
-   * the upload succeeds. Does nothing if the message is about another request.
+   * Ends the upload that an error message of the TV is about, usually as refused. If the picture has arrived
+   * nevertheless, the upload succeeds. Does nothing if the message is about another request.
    */
   handleErrorFromTv(artUuid: string | null, errorCode: unknown): void {
     const pending = this.pending.get(artUuid ?? '')
@@ -198,18 +198,18 @@ export class UploadConfirmations {
       : null
     if (listed) this.confirm(pending, confirmationOf(listed))
     else if (pending.supposed) this.confirm(pending, pending.supposed)
-    else this.giveUp(pending, error)
+    else this.rejectUpload(pending, error)
   }
 
   /** Rejects all uploads on a connection that has closed. */
   rejectUploadsOn(connection: UploadConnection, error: Error): void {
-    for (const pending of this.pendingOn(connection)) {
+    for (const pending of this.pendingUploadsOn(connection)) {
       this.context.record('socket-closed', pending.upload)
-      this.giveUp(pending, error)
+      this.rejectUpload(pending, error)
     }
   }
 
-  private giveUp(pending: PendingUpload, error: Error): void {
+  private rejectUpload(pending: PendingUpload, error: Error): void {
     const { upload } = pending
     if (!upload.isFullySent) {
       // Without this, the TV would still receive the rest of the picture, and would have it twice after the next
@@ -261,7 +261,7 @@ export class UploadConfirmations {
   }
 
   hasUploadsOn(connection: UploadConnection): boolean {
-    return this.pendingOn(connection).length > 0
+    return this.pendingUploadsOn(connection).length > 0
   }
 
   /** True if the TV has confirmed an upload by its id since Orvella started. */
@@ -273,7 +273,7 @@ export class UploadConfirmations {
     return this.pending.has(artUuid)
   }
 
-  private pendingOn(connection: UploadConnection): PendingUpload[] {
+  private pendingUploadsOn(connection: UploadConnection): PendingUpload[] {
     return [...this.pending.values()].filter(({ upload }) => upload.connection === connection)
   }
 }

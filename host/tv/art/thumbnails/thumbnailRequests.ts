@@ -62,14 +62,14 @@ export class ThumbnailRequests {
         ...details,
       })
     try {
-      return await this.fetch(contentId, record)
+      return await this.requestThumbnail(contentId, record)
     } catch (error) {
       record('exception', { error: messageOf(error) })
       return null
     }
   }
 
-  private async fetch(contentId: string, record: RecordStep): Promise<string | null> {
+  private async requestThumbnail(contentId: string, record: RecordStep): Promise<string | null> {
     const socket = this.context.socket()
     const apiVersion = await this.context.getApiVersionOrAssumed()
     const requestId = randomUUID()
@@ -85,8 +85,8 @@ export class ThumbnailRequests {
       record('timeout', { requestId, ...about })
       return null
     }
-    if ('imageBuffer' in answer) return inlinePicture(answer as InlineThumbnail, record)
-    const address = sideSocketOf(answer, socket.tv.ip, (phase, details) =>
+    if ('imageBuffer' in answer) return recordAndEncodeInlinePicture(answer as InlineThumbnail, record)
+    const address = readSideSocketAddress(answer, socket.tv.ip, (phase, details) =>
       record(phase, { requestId, ...about, ...details }),
     )
     if (!address) return null
@@ -168,7 +168,7 @@ function thumbnailRequest(contentId: string, requestId: string, apiVersion: stri
     : { request: 'get_thumbnail', content_id: contentId, ...ids }
 }
 
-function inlinePicture(thumbnail: InlineThumbnail, record: RecordStep): string {
+function recordAndEncodeInlinePicture(thumbnail: InlineThumbnail, record: RecordStep): string {
   const { requestId, prefixSize, headerLength, binaryLength, mimeType, header, innerData } = thumbnail
   record('inline-binary-frame', {
     requestId,
@@ -184,7 +184,7 @@ function inlinePicture(thumbnail: InlineThumbnail, record: RecordStep): string {
   return dataUri(mimeType, imageBuffer)
 }
 
-function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideSocketAddress | null {
+function readSideSocketAddress(answer: TvAnswer, tvIp: string, record: RecordStep): SideSocketAddress | null {
   if (answer.event === 'error' || !answer.conn_info) {
     const isRefusal = answer.event === 'error'
     record('error', {

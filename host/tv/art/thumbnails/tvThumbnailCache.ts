@@ -33,7 +33,7 @@ export class TvThumbnailCache {
   private readonly root: string
   /** Runs changes to the files one after another. */
   private readonly changes = new SerialQueue()
-  /** The deletion of unusable files from earlier Orvella versions. Thumbnails are returned only after it. */
+  /** The deletion of unusable files from earlier Orvella versions. Thumbnails are returned only after it has ended. */
   private preparation: Promise<void> | null = null
   /** The file names of each piece's thumbnails, by folder. They stay correct: only this class changes the files. */
   private readonly contents = new Map<string, Promise<Map<string, string[]>>>()
@@ -63,8 +63,8 @@ export class TvThumbnailCache {
       return await this.changes.run(async () => {
         // The old thumbnail is deleted only after the new one has been written.
         const file = thumbnailFileName(contentId, version)
-        const path = await this.write(tvKey, file, picture)
-        await this.remove(tvKey, contentId, (other) => other !== file && !other.includes(PREVIEW_MARKER))
+        const path = await this.writeFile(tvKey, file, picture)
+        await this.removeFiles(tvKey, contentId, (other) => other !== file && !other.includes(PREVIEW_MARKER))
         return path
       })
     } catch (error) {
@@ -83,7 +83,7 @@ export class TvThumbnailCache {
   ): Promise<string | null> {
     if (!tvKey || !contentId) return null
     const own = await this.getOrvellaPreview(tvKey, contentId, version)
-    return own ?? this.read(join(this.folderOf(tvKey), thumbnailFileName(contentId, version)))
+    return own ?? this.readAsDataUriOrNull(join(this.folderOf(tvKey), thumbnailFileName(contentId, version)))
   }
 
   /**
@@ -98,7 +98,7 @@ export class TvThumbnailCache {
     if (!tvKey || !contentId || !jpegBuffer || !sentDate) return null
     try {
       const file = orvellaPreviewFileName(contentId, sentDate)
-      return await this.changes.run(() => this.write(tvKey, file, jpegBuffer))
+      return await this.changes.run(() => this.writeFile(tvKey, file, jpegBuffer))
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to save our own ${contentId}:`, error)
       return null
@@ -119,14 +119,14 @@ export class TvThumbnailCache {
       contentId,
       version,
     )
-    return file && this.read(join(folder, file))
+    return file && this.readAsDataUriOrNull(join(folder, file))
   }
 
   /** Deletes all thumbnails of pieces with this id, and Orvella's previews of them. */
   async deleteThumbnailsOf(tvKey: Key, contentId: ContentId): Promise<void> {
     if (!tvKey || !contentId) return
     try {
-      await this.changes.run(() => this.remove(tvKey, contentId, () => true))
+      await this.changes.run(() => this.removeFiles(tvKey, contentId, () => true))
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to delete ${contentId}:`, error)
     }
@@ -218,7 +218,7 @@ export class TvThumbnailCache {
     return files.filter((file) => isThumbnailOrPreviewOf(file, contentId))
   }
 
-  private async read(file: string): Promise<string | null> {
+  private async readAsDataUriOrNull(file: string): Promise<string | null> {
     try {
       return `data:image/jpeg;base64,${await readFile(file, 'base64')}`
     } catch {
@@ -226,7 +226,7 @@ export class TvThumbnailCache {
     }
   }
 
-  private async write(tvKey: TvKey, file: string, picture: Buffer): Promise<string> {
+  private async writeFile(tvKey: TvKey, file: string, picture: Buffer): Promise<string> {
     const folder = this.folderOf(tvKey)
     const path = join(folder, file)
     await mkdir(folder, { recursive: true })
@@ -237,7 +237,11 @@ export class TvThumbnailCache {
     return path
   }
 
-  private async remove(tvKey: TvKey, contentId: string, isGone: (file: string) => boolean): Promise<void> {
+  private async removeFiles(
+    tvKey: TvKey,
+    contentId: string,
+    isGone: (file: string) => boolean,
+  ): Promise<void> {
     const folder = this.folderOf(tvKey)
     const files = (await this.filesOf(folder, contentId)).filter(isGone)
     if (files.length === 0) return

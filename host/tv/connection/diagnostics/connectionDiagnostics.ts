@@ -113,15 +113,15 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   }
 
   recordSlideshow(entry: DiagnosticEntry): void {
-    this.slideshows.add(this.describe(entry))
+    this.slideshows.add(this.withConnectionState(entry))
   }
 
   recordThumbnail(entry: DiagnosticEntry): void {
-    this.thumbnails.add(this.describe(entry))
+    this.thumbnails.add(this.withConnectionState(entry))
   }
 
   recordMessage(entry: DiagnosticEntry): void {
-    this.frames.add(this.describe(entry))
+    this.frames.add(this.withConnectionState(entry))
   }
 
   /** Asks the TV for its device information. Never fails. */
@@ -160,8 +160,8 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     const tv = this.connection.currentTv
     const info = { ...(tv ? await this.describeConnectionAndTv(tv) : this.describeConnection()), ...rings }
     if (!this.isLive) return info
-    await this.askTv(info)
-    if (includeHeavyDiagnostics) await this.askForArt(info)
+    await this.addAnswersOfTv(info)
+    if (includeHeavyDiagnostics) await this.addArtListAndThumbnails(info)
     return info
   }
 
@@ -192,7 +192,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     }
   }
 
-  private async askTv(info: TvDiagnosticInfo): Promise<void> {
+  private async addAnswersOfTv(info: TvDiagnosticInfo): Promise<void> {
     const { connection } = this
     const questions = {
       apiVersion: () => connection.art.getApiVersionOrAssumed(),
@@ -211,7 +211,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     info.artCapabilities = connection.art.capabilities
   }
 
-  private async askForArt(info: TvDiagnosticInfo): Promise<void> {
+  private async addArtListAndThumbnails(info: TvDiagnosticInfo): Promise<void> {
     try {
       this.assertLive()
       const items = await this.connection.art.getArtListOrEmpty()
@@ -246,7 +246,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     if (!this.isLive) throw notConnectedError()
   }
 
-  private describe({ payload, ...entry }: DiagnosticEntry): object {
+  private withConnectionState({ payload, ...entry }: DiagnosticEntry): object {
     const { currentTv: tv, connectionState, socketState } = this.connection
     return {
       timestamp: new Date(this.now()).toISOString(),

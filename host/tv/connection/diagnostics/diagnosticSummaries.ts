@@ -4,15 +4,16 @@ import type { ArtSettingsSnapshot } from '../../art/artSettings'
 
 const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5
+const PREVIEW_BYTES = 32
 
 /**
  * Returns the size and first bytes of a message for a report. Users send reports to the developers, so the preview
  * stops before a pairing token.
  */
-export function summarizeRawPayload(data: Uint8Array | string | null | undefined, maxPreviewBytes = 32) {
+export function summarizeRawPayload(data: Uint8Array | string | null | undefined) {
   if (!data?.length) return { type: 'empty', byteLength: 0, utf8Preview: '', hexPreview: '' }
   const bytes = typeof data === 'string' ? Buffer.from(data) : data
-  const start = Buffer.from(bytes.subarray(0, maxPreviewBytes))
+  const start = Buffer.from(bytes.subarray(0, PREVIEW_BYTES))
   const preview = start.includes('token') ? start.subarray(0, start.indexOf('token')) : start
   return {
     type: typeof data === 'string' ? 'string' : 'buffer',

@@ -60,7 +60,7 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Call this for each new connection. Since the last one, the TV may have been updated, or switched to a programme.
+   * Call this for each new connection, because the TV may have been updated or switched to a programme before it.
    */
   forgetInterfaceAndArtMode(): void {
     this.artInterface = createEmptyArtInterfaceInfo()
@@ -73,7 +73,7 @@ export class ArtApplicationClient {
    * change the Art Mode status: the new socket may have reported a later one.
    */
   handleMessage(answer: TvAnswer, socket: ArtSocket): void {
-    this.handlePieces(answer, socket.tv)
+    this.handleUploadsAndPieces(answer, socket.tv)
     if (socket !== this.context.socket()) return
     const event = eventNameOf(answer)
     const value = artmodeValueOf(answer)
@@ -82,16 +82,16 @@ export class ArtApplicationClient {
     if (event.includes('wakeup')) this.settings.getArtmodeStatusOrLastKnown().catch(() => {})
   }
 
-  private handlePieces(answer: TvAnswer, tv: TvRecord): void {
+  private handleUploadsAndPieces(answer: TvAnswer, tv: TvRecord): void {
     const { connection, transfers, sentRequests } = this.context
     const id = requestIdOf(answer)
     const event = eventNameOf(answer)
     if (event === 'image_added') {
       const { confirmations } = transfers
       const { isCertainlyOurs } = confirmations.handleImageAdded(id, answer, connection, tvKeyOf(tv)!)
-      if (!isCertainlyOurs) this.changedByOthers(answer, tv)
+      if (!isCertainlyOurs) this.handleChangeByOthers(answer, tv)
     } else if (DELETED_EVENTS.includes(event)) {
-      if (!sentRequests.has(id)) this.changedByOthers(answer, tv)
+      if (!sentRequests.has(id)) this.handleChangeByOthers(answer, tv)
     } else if (event === 'error') transfers.confirmations.handleErrorFromTv(id, answer.error_code)
     else if (event === 'ready_to_use') {
       try {
@@ -106,7 +106,7 @@ export class ArtApplicationClient {
   }
 
   /** Handles a message that another device has added or deleted pieces. */
-  private changedByOthers(answer: TvAnswer, tv: TvRecord): void {
+  private handleChangeByOthers(answer: TvAnswer, tv: TvRecord): void {
     this.art.noteChangeByOthers()
     const contentIds = reportedPieceIds(answer)
     if (contentIds.length > 0) this.context.piecesGone?.(tv, contentIds)

@@ -65,7 +65,7 @@ export class ArtRequests {
   }
 
   private sendArtRequest(request: ArtRequest): void {
-    const socket = this.openSocket()
+    const socket = this.getOpenSocketOrThrow()
     this.context.sentRequests.add(request)
     // If sending fails, the socket closes. The caller notices this while it waits for the answer.
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
@@ -80,14 +80,14 @@ export class ArtRequests {
     answerEvents: readonly string[] = [],
     timeoutMs = this.context.limits.answer,
   ): Promise<TvAnswer | NoAnswer> {
-    const socket = this.openSocket()
+    const socket = this.getOpenSocketOrThrow()
     return new Promise((resolve, reject) => {
       const end = () => {
         clearTimeout(timer)
         stopListening()
       }
       const receive = ({ answer }: ParsedMessage) => {
-        if (!answer || !this.answers(answer, requestId, answerEvents)) return
+        if (!answer || !this.isAnswerTo(answer, requestId, answerEvents)) return
         end()
         if (answer.event === 'error') reject(new TvRefusalError(answer.error_code))
         else resolve(answer)
@@ -103,13 +103,13 @@ export class ArtRequests {
     })
   }
 
-  private openSocket(): ArtSocket {
+  private getOpenSocketOrThrow(): ArtSocket {
     const socket = this.context.socket()
     if (!socket?.isOpen) throw notConnectedError()
     return socket
   }
 
-  private answers(answer: TvAnswer, requestId: string, answerEvents: readonly string[]): boolean {
+  private isAnswerTo(answer: TvAnswer, requestId: string, answerEvents: readonly string[]): boolean {
     if (requestIdOf(answer) === requestId) return true
     return (
       answerEvents.includes(eventNameOf(answer)) &&

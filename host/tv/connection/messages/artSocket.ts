@@ -54,7 +54,7 @@ export class ArtSocket {
     })
     // This listener is never removed, because `close` emits an error if the socket is still connecting. Without a
     // listener, the error would be thrown.
-    socket.on('error', (error) => this.fail(errorWithoutToken(error)))
+    socket.on('error', (error) => this.terminateWithError(errorWithoutToken(error)))
     socket.on('close', (code, reason) => {
       this.close()
       receiver.closed(this, code, reason.toString(), this.error)
@@ -96,7 +96,7 @@ export class ArtSocket {
     for (const onClosed of this.waiting.values()) onClosed()
   }
 
-  private fail(error: Error): void {
+  private terminateWithError(error: Error): void {
     this.error ??= error
     this.socket.terminate()
   }
@@ -131,9 +131,9 @@ export class ArtSocket {
       const isSending = this.socket.bufferedAmount > 0
       this.silentMs = wasSending && !isSending ? 0 : this.silentMs + limits.heartbeatInterval
       wasSending = isSending
-      const patience = isSending ? limits.uploadConfirmation : limits.heartbeatSilent
-      if (this.answersPings && this.silentMs > patience) {
-        this.fail(new Error('The TV has stopped answering'))
+      const allowedSilenceMs = isSending ? limits.uploadConfirmation : limits.heartbeatSilent
+      if (this.answersPings && this.silentMs > allowedSilenceMs) {
+        this.terminateWithError(new Error('The TV has stopped answering'))
       } else this.socket.ping()
     }, limits.heartbeatInterval)
   }

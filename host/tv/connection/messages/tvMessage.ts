@@ -22,7 +22,7 @@ export interface ParsedMessage {
   thumbnail: InlineThumbnail | null
 }
 
-/** The result of a request that the TV hasn't answered in time. The TV may have carried it out all the same. */
+/** The result of a request that the TV hasn't answered in time. The TV may have carried it out anyway. */
 export type NoAnswer = null
 
 export const ART_MESSAGE = 'd2d_service_message'

@@ -29,20 +29,20 @@ export class AllowPromptsInWindow {
   showOrRememberIfQuestion(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.questions.set(tvKey, prompt)
     else this.questions.delete(tvKey)
-    if (mustShow || (prompt.waiting && this.errors.has(tvKey))) this.open(tvKey)
+    if (mustShow || (prompt.waiting && this.errors.has(tvKey))) this.markAsShown(tvKey)
     if (this.told.has(tvKey)) {
       this.errors.delete(tvKey)
       if (!prompt.waiting) this.errors.set(tvKey, prompt)
     }
-    this.update()
+    this.updateShownPrompt()
   }
 
   /** Shows a TV's question even if the user has closed it, because work on this TV needs their answer now. */
   showQuestionEvenIfClosed(tvKey: TvKey): void {
     if (!this.questions.has(tvKey)) return
-    this.open(tvKey)
+    this.markAsShown(tvKey)
     this.errors.delete(tvKey)
-    this.update()
+    this.updateShownPrompt()
   }
 
   /** Shows a TV's question, unless the window has shown it before. Returns false if the TV has no question. */
@@ -56,7 +56,7 @@ export class AllowPromptsInWindow {
     this.questions.delete(tvKey)
     this.told.delete(tvKey)
     if (alsoWithdrawError) this.errors.delete(tvKey)
-    this.update()
+    this.updateShownPrompt()
   }
 
   /** Call this when the user has closed the prompt. If there is another one, the window then shows that. */
@@ -64,15 +64,15 @@ export class AllowPromptsInWindow {
     if (this.shown?.waiting) for (const tvKey of this.questions.keys()) this.closed.add(tvKey)
     else
       for (const [tvKey, { phase }] of this.errors) if (phase === this.shown?.phase) this.errors.delete(tvKey)
-    this.update()
+    this.updateShownPrompt()
   }
 
-  private open(tvKey: TvKey): void {
+  private markAsShown(tvKey: TvKey): void {
     this.told.add(tvKey)
     this.closed.delete(tvKey)
   }
 
-  private update(): void {
+  private updateShownPrompt(): void {
     const questions = [...this.questions].filter(([tvKey]) => this.told.has(tvKey) && !this.closed.has(tvKey))
     const errors = [...this.errors.values()]
     const sameErrors = errors.filter(({ phase }) => phase === errors.at(-1)!.phase)

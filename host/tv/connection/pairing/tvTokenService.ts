@@ -90,15 +90,14 @@ export class TvTokenService {
    */
   requestAndStoreToken(tv: TvRecord, onQuestion: () => void): Promise<string> {
     const key = keyOf(tv)
-    const request =
-      this.requests.get(key) ?? this.openTokenChannel(tv).finally(() => this.requests.delete(key))
+    const request = this.requests.get(key) ?? this.requestToken(tv).finally(() => this.requests.delete(key))
     this.requests.set(key, request)
     onQuestion()
     return request
   }
 
   noteRefusal(tv: TvIdentity): void {
-    if (!this.hasRefused(tv)) this.keepRefusals([...this.refusals, keyOf(tv)])
+    if (!this.hasRefused(tv)) this.storeRefusals([...this.refusals, keyOf(tv)])
   }
 
   /**
@@ -122,7 +121,7 @@ export class TvTokenService {
   /** Lets Orvella connect to the TV automatically again. */
   forgetRefusal(tv: TvIdentity): void {
     this.unanswered.delete(keyOf(tv))
-    if (this.hasRefused(tv)) this.keepRefusals(this.refusals.filter((refusing) => refusing !== keyOf(tv)))
+    if (this.hasRefused(tv)) this.storeRefusals(this.refusals.filter((refusing) => refusing !== keyOf(tv)))
   }
 
   async storeToken(tv: TvRecord, token: string): Promise<void> {
@@ -139,11 +138,11 @@ export class TvTokenService {
    */
   async clearTokenForTV(tv: TvIdentity, onlyThisToken?: string): Promise<void> {
     const { store } = this.options
-    const goes = (record: unknown) =>
+    const mustBeDeleted = (record: unknown) =>
       isObject(record) && (onlyThisToken === undefined || record.token === onlyThisToken)
     const key = keyOf(tv)
-    if (goes(this.tokenCache.get(key))) this.tokenCache.delete(key)
-    if (goes(await store.atomicRead(storeKey(key)))) await store.atomicDelete(storeKey(key))
+    if (mustBeDeleted(this.tokenCache.get(key))) this.tokenCache.delete(key)
+    if (mustBeDeleted(await store.atomicRead(storeKey(key)))) await store.atomicDelete(storeKey(key))
   }
 
   /** Moves a TV's token and refusal to its new key. */
@@ -151,7 +150,7 @@ export class TvTokenService {
     const { store } = this.options
     const [old, own] = await Promise.all([from, to].map((tvKey) => store.atomicRead(storeKey(tvKey))))
     if (hasToken(old) && !hasToken(own)) await store.atomicWrite(storeKey(to), old)
-    if (this.refusals.includes(from)) this.keepRefusals([...new Set([...this.refusals, to])])
+    if (this.refusals.includes(from)) this.storeRefusals([...new Set([...this.refusals, to])])
     if (isBareIpAddress(from)) return
     this.tokenCache.delete(from)
     await store.atomicDelete(storeKey(from))
@@ -171,11 +170,11 @@ export class TvTokenService {
     return Array.isArray(stored) ? stored : []
   }
 
-  private keepRefusals(keys: readonly TvKey[]): void {
+  private storeRefusals(keys: readonly TvKey[]): void {
     void this.options.store.atomicWrite(REFUSALS_KEY, keys)
   }
 
-  private async openTokenChannel(tv: TvRecord): Promise<string> {
+  private async requestToken(tv: TvRecord): Promise<string> {
     try {
       const channel = createTvSocket(this.options.lan, tv.ip, 'samsung.remote.control', NO_TOKEN_YET)
       return await this.waitForToken(channel, tv)
