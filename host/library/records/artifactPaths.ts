@@ -4,7 +4,7 @@ import { localFileUrl } from '../../../shared/pictureUrls/localFileUrl'
 import { isPathInside } from '../../storage/isPathInside'
 
 /** Returns the file name of a Windows or Unix path, because another system may have written the path. */
-const fileNameOf = (path: string): string =>
+export const fileNameOf = (path: string): string =>
   path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 
 const withPaths = (artifact: LocalArtifact, localPath: string, thumbnailPath: string): LocalArtifact => ({

@@ -164,6 +164,8 @@ test('a damaged manifest is renamed, not overwritten', async () => {
 test('a manifest that a cloud folder can’t download keeps the pictures that another computer has added', async () => {
   const { library, saveFolder, settings, photos } = await withHolidays()
   const ids = ['system-downloads', 'local-1']
+  // The other computer has also removed this computer's photos.
+  rmSync(join(saveFolder, 'Collections'), { recursive: true })
   await writeLibrary(saveFolder, {
     'system-downloads': { photos: [1, 2] },
     'local-1': { ...guest, photos: [3, 4, 5, 6] },
@@ -233,6 +235,30 @@ test('when two computers save pictures at the same time, the collection gets tho
   // Puts the photo's file back, as if a collage still needed it. The photo must stay removed from the collection.
   writeFileSync(localPath, '')
   expect(await listed()).toHaveLength(4)
+})
+
+test('a photo stays in its collection if another computer with the same NAS saves one at the same moment', async () => {
+  const { library, saveFolder, photos, pictures: imageProcessor } = await withHolidays()
+  const other = await startLibrary({ saveFolder })
+  const manifest = join(saveFolder, 'Collections', 'local-1', 'manifest.json')
+  const readByOther = readFileSync(manifest)
+  const add = (computer: typeof library, localInputs: Awaited<ReturnType<typeof photos>>) =>
+    computer.appendToLocalCollection({ collectionId: 'local-1', localInputs, imageProcessor })
+  const titles = async () => (await other.library.getLocalArtifacts('local-1')).map(({ title }) => title)
+
+  const { localArtifacts } = await add(library, await photos(4))
+  writeFileSync(manifest, readByOther)
+  await add(other.library, await other.photos(5))
+  expect(await titles()).toEqual([3, 1, 2, 5].map((number) => `Photo ${number}`))
+  await library.getCollectionSummaries()
+  expect(await titles()).toEqual([3, 1, 2, 5, 4].map((number) => `Photo ${number}`))
+
+  const { assetId, localPath } = localArtifacts.at(-1)!
+  await other.library.removeLocalArtifact('local-1', assetId)
+  // Puts the photo's file back, as if a collage still needed it. The photo must stay removed from the collection.
+  writeFileSync(localPath, '')
+  await library.getCollectionSummaries()
+  expect(await titles()).toEqual([3, 1, 2, 5].map((number) => `Photo ${number}`))
 })
 
 describe('A collection id', () => {

@@ -7,7 +7,7 @@ import {
 } from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import { idIfSafeFolderName } from '../../storage/idIfSafeFolderName'
-import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
+import { fileNameOf, isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
   buildCollectionSummary,
   compareBySystemThenName,
@@ -263,18 +263,20 @@ export class CollectionStates {
   }
 
   /**
-   * Corrects the paths of a collection's files, leaves out those that were removed, and marks an interrupted conversion
-   * as failed.
+   * Corrects the paths of a collection's files, leaves out those that were removed, adds photos that another computer has
+   * overwritten in the manifest, and marks an interrupted conversion as failed.
    */
   async withCurrentPathsAndStatus(
     state: CollectionState,
     stored: StoredCollection | null,
   ): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
-    const listed = await this.withOwnFiles(collectionId, state.localArtifacts, stored)
+    const removedIds = joinLatestRemovedIds(stored, state)
+    const overwritten = await this.findOverwrittenPhotos(state, stored, removedIds)
+    const listed = await this.withOwnFiles(collectionId, [...state.localArtifacts, ...overwritten], stored)
     const removed = wasRestoredByUser(state, stored)
       ? undefined
-      : await this.findStillRemoved(listed, joinLatestRemovedIds(stored, state))
+      : await this.findStillRemoved(listed, removedIds)
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {
       ...state,
@@ -282,6 +284,25 @@ export class CollectionStates {
       removedAssetIds: removed,
       ...(isCutOff && { conversionStatus: 'failed', lastError: 'The conversion was interrupted.' }),
     }
+  }
+
+  /**
+   * Returns photos that this computer has stored, but that the manifest lacks although nobody has removed them. If two
+   * computers add photos to a shared library at the same time, each may replace the other's manifest. Files of catalogue
+   * pictures are left out, because a conversion replaces them without listing them as removed.
+   */
+  private async findOverwrittenPhotos(
+    { collectionId, localArtifacts }: CollectionState,
+    stored: StoredCollection | null,
+    removedIds: readonly string[] = [],
+  ): Promise<LocalArtifact[]> {
+    const known = new Set([...localArtifacts.map(({ assetId }) => assetId), ...removedIds])
+    const unlisted = normalizeCollectionState(stored, collectionId).localArtifacts.filter(
+      ({ assetId, sourceKind }) => sourceKind !== 'remote' && !known.has(assetId),
+    )
+    if (unlisted.length === 0) return []
+    const names = new Set(await this.context.folder.listArtifactFileNames(collectionId))
+    return structuredClone(unlisted.filter(({ localPath }) => names.has(fileNameOf(localPath))))
   }
 
   /**

@@ -8,8 +8,8 @@ type Context = CollectionsContext & { collections: CollectionStates }
 
 /**
  * Lists the collections that have a folder in the library. Also creates the Downloads collection if it is missing, adds
- * pictures that only a conflicted copy of a manifest lists, and removes pictures again that another computer has listed
- * after their removal. While the library's drive is disconnected, only lists what this computer has stored about the
+ * pictures that only a conflicted copy of a manifest lists, and repeats this computer's changes that another one has
+ * overwritten. While the library's drive is disconnected, only lists what this computer has stored about the
  * collections.
  */
 export async function repairAndListCollections(context: Context): Promise<CollectionState[]> {
@@ -36,7 +36,7 @@ async function readListedCollection(context: Context, id: string): Promise<Colle
     const manifest = await manifests.readManifest(id)
     if (manifest) {
       const state = await collections.withCurrentPathsAndStatus(manifest, record.readCollection(id))
-      if (state.localArtifacts.length < manifest.localArtifacts.length) await removeAgain(context, id)
+      if (state.localArtifacts.length !== manifest.localArtifacts.length) await correctManifest(context, id)
       return state
     }
     // If the manifest isn't missing, but can't be read, macOS has moved the manifest to iCloud. The last known
@@ -50,14 +50,14 @@ async function readListedCollection(context: Context, id: string): Promise<Colle
 }
 
 /**
- * Removes pictures from the manifest that were removed on this computer before. Another computer, which didn't know of
- * their removal yet, has listed them again.
+ * Repeats this computer's changes in a manifest that another computer has replaced without knowing of them: removes
+ * pictures again that were removed here, and lists photos again that were added here.
  */
-async function removeAgain({ collections }: Context, id: string): Promise<void> {
+async function correctManifest({ collections }: Context, id: string): Promise<void> {
   await collections
     .setCollectionState(id, {})
     .catch((error: unknown) =>
-      console.warn(`[Library] Could not remove pictures from ${id} again:`, messageOf(error)),
+      console.warn(`[Library] Could not correct the manifest of ${id}:`, messageOf(error)),
     )
 }
 
