@@ -22,7 +22,7 @@ afterAll(() => orvella.end())
 
 const button = (name: string | RegExp) => orvella.page.getByRole('button', { name }).last()
 const press = (name: string | RegExp) => button(name).click()
-const says = (text: string | RegExp) => orvella.page.getByText(text).first().waitFor()
+const waitForText = (text: string | RegExp) => orvella.page.getByText(text).first().waitFor()
 const goTo = (name: string) => orvella.page.getByRole('link', { name, exact: true }).click()
 const orders = () => orvella.account.requests.filter(({ path }) => path === '/api/ai-art/generate')
 const art = () => aiArtOf(orvella.account.person(guest.email))
@@ -41,7 +41,7 @@ async function confirmOrder({ clickCount = 1 } = {}) {
   })
 }
 
-function offerPhoto(name: string, bytes: Buffer) {
+function returnPhotoFromFileDialog(name: string, bytes: Buffer) {
   const path = join(orvella.folder, name)
   writeFileSync(path, bytes)
   vi.spyOn(orvella.desktop, 'showOpenDialog').mockResolvedValue({ canceled: false, paths: [path] })
@@ -65,7 +65,7 @@ const phonePhoto = () =>
     .jpeg()
     .toBuffer()
 
-async function sentPhoto() {
+async function describeLastOrderedPhoto() {
   const { photoBase64 } = orders().at(-1)!.json as { photoBase64: string }
   const photo = sharp(Buffer.from(photoBase64, 'base64'))
   const { format, width, height, exif, orientation } = await photo.metadata()
@@ -79,7 +79,7 @@ async function sentPhoto() {
 
 it('a photo is painted only once despite held keys and double clicks, and fits the portrait TV', async () => {
   const { page, home, folder } = orvella
-  offerPhoto('phone.jpg', await phonePhoto())
+  returnPhotoFromFileDialog('phone.jpg', await phonePhoto())
   await goTo('Create with AI')
   await page.getByRole('radio', { name: 'Portrait' }).check({ force: true })
   await press(/^Choose a photo/)
@@ -98,9 +98,9 @@ it('a photo is painted only once despite held keys and double clicks, and fits t
   expect(orders()).toHaveLength(0)
 
   await confirmOrder({ clickCount: 2 })
-  await says(/Saved to AI Art/)
+  await waitForText(/Saved to AI Art/)
   expect(orders()).toHaveLength(1)
-  expect(await sentPhoto()).toEqual({
+  expect(await describeLastOrderedPhoto()).toEqual({
     format: 'jpeg',
     width: 864,
     height: 1536,
@@ -108,12 +108,12 @@ it('a photo is painted only once despite held keys and double clicks, and fits t
     orientation: undefined,
     isRedOverBlue: true,
   })
-  await says('39 of 40 left this month')
+  await waitForText('39 of 40 left this month')
 
   await press('Send to TV')
   await press(/^Hallway/)
   const { gallery } = home.tvs[1]!
-  await says('Sent to')
+  await waitForText('Sent to')
   expect(gallery.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
   await press('Not now')
   await eventually(() => expect(readdirSync(join(folder, 'data', 'temp'))).toEqual([]))
@@ -129,14 +129,18 @@ it('in a narrow window, the button that sends a finished painting to the TV is i
 })
 
 it("a phone's HEIC photo is uploaded as a JPEG without metadata", async () => {
-  offerPhoto('phone.heic', await phonePhotos.heic())
+  returnPhotoFromFileDialog('phone.heic', await phonePhotos.heic())
   await press('Paint another photo')
   await press('Change photo')
   await press(/^Generate/)
   await confirmOrder()
   await eventually(() => expect(orders()).toHaveLength(2))
-  expect(await sentPhoto()).toMatchObject({ format: 'jpeg', exif: undefined, isRedOverBlue: true })
-  await says(/Saved to AI Art/)
+  expect(await describeLastOrderedPhoto()).toMatchObject({
+    format: 'jpeg',
+    exif: undefined,
+    isRedOverBlue: true,
+  })
+  await waitForText(/Saved to AI Art/)
 })
 
 it('after an order whose answer is lost, the window says where the painting may be, and does not order it again', async () => {
@@ -147,21 +151,21 @@ it('after an order whose answer is lost, the window says where the painting may 
   account.fault('POST /api/ai-art/generate', { breaks: 'at once', times: 1 })
   await page.keyboard.press('Control+Enter')
   await confirmOrder()
-  await says("No answer came. If the painting was made, it's in AI Art.")
+  await waitForText("No answer came. If the painting was made, it's in AI Art.")
   expect(art().paintings).toHaveLength(before + 1)
-  await says('37 of 40 left this month')
+  await waitForText('37 of 40 left this month')
 
   account.behaviour.painting.outcome = 'refused'
   await press(/^Generate/)
   await confirmOrder()
-  await says("This one can't be painted. Try another photo or other words.")
+  await waitForText("This one can't be painted. Try another photo or other words.")
 
   account.behaviour.painting.outcome = 'not saved'
   // Makes the access token invalid. Orvella must get a new token and then repeat the order.
   account.state.secret += '!'
   await press(/^Generate/)
   await confirmOrder()
-  await says(/Not kept in AI Art: add it to a collection/)
+  await waitForText(/Not kept in AI Art: add it to a collection/)
   expect(await button('Open in AI Art').count()).toBe(0)
   expect(await button('Delete painting').count()).toBe(0)
   account.behaviour.painting.outcome = 'fine'
@@ -176,10 +180,10 @@ it('a user who leaves the screen during a painting and comes back sees it, and c
   await confirmOrder()
   await goTo('AI Art')
   await goTo('Create with AI')
-  await says(/usually about a minute$/)
+  await waitForText(/usually about a minute$/)
   expect(await button(/^Painting…/).isDisabled()).toBe(true)
   finish()
-  await says(/Saved to AI Art/)
+  await waitForText(/Saved to AI Art/)
   expect(art().paintings).toHaveLength(before + 1)
 })
 
@@ -190,7 +194,7 @@ it('after downloading a painting, the user can open the folder with its file', a
   const tile = page.locator('[data-zoom-item]').first()
   await tile.hover()
   await tile.getByRole('button', { name: 'Download' }).click()
-  await says('Saved to your Orvella folder')
+  await waitForText('Saved to your Orvella folder')
   await press('Show in Folder')
   await eventually(() => expect(shown).toHaveBeenCalled())
   const { width, height } = art().paintings[0]!
@@ -208,7 +212,7 @@ it('a collection keeps a painting that is deleted from AI Art', async () => {
   await page.getByPlaceholder('e.g., Nature Landscapes').fill('Painted for us')
   await press('Create')
   await press(/^Painted for us/)
-  await says('Image added to collection')
+  await waitForText('Image added to collection')
   art().paintings.shift()
   await goTo('Painted for us')
   await eventually(async () => expect(await page.locator('[data-zoom-item] img[data-state]').count()).toBe(1))
@@ -219,10 +223,10 @@ it('a painting that is added before the user loads more of the list causes no du
   const painting = (id: string): Painting => ({ ...model!, id, prompt: id })
   art().paintings = Array.from({ length: 120 }, (_, number) => painting(`painting ${number}`))
   await goTo('AI Art')
-  await says('120 paintings')
+  await waitForText('120 paintings')
   art().paintings.unshift(painting('the newest'))
   for (const left of [70, 22]) await press(`Show more (${left})`)
-  await says('121 paintings')
+  await waitForText('121 paintings')
   await press('Show more (1)')
   await eventually(async () => expect(await button(/^(Show more|Loading)/).count()).toBe(0))
 })
@@ -230,7 +234,7 @@ it('a painting that is added before the user loads more of the list causes no du
 it('half an order is still there after the user has looked at AI Art', async () => {
   const { page } = orvella
   const note = page.getByPlaceholder('Add a note (optional)')
-  offerPhoto('sea.jpg', await phonePhoto())
+  returnPhotoFromFileDialog('sea.jpg', await phonePhoto())
   await goTo('Create with AI')
   await press(/^Choose a photo/)
   await page.getByAltText('Your photo').waitFor()

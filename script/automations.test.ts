@@ -23,30 +23,30 @@ beforeAll(async () => {
 afterAll(() => orvella.end())
 
 const press = (name: string) => orvella.page.getByRole('button', { name, exact: true }).click()
-const inDialog = (name: string | RegExp) =>
+const pressInDialog = (name: string | RegExp) =>
   orvella.page.getByRole('dialog').getByRole('button', { name }).click()
 
 it('an automation needs a name and a date, and a double click does not create it by accident', async () => {
   const { page } = orvella
   const dialog = page.getByRole('dialog')
   await press('Create Automation')
-  await inDialog('Specific Artwork')
-  await inDialog(/Sea/)
+  await pressInDialog('Specific Artwork')
+  await pressInDialog(/Sea/)
   // The small pictures must show their names, because similar pictures are hard to tell apart.
   const [picture] = orvella.account.person(guest.email).collections[0]!.images
   await dialog.getByText(String(picture!.image_metadata!.username)).first().waitFor()
   await page.getByPlaceholder('Enter a title...').press('Enter')
   await page.getByText('Give the automation a name').waitFor()
   await page.keyboard.type('Once')
-  await inDialog('Brightness')
-  await inDialog('Next Step')
-  await inDialog('Hallway')
+  await pressInDialog('Brightness')
+  await pressInDialog('Next Step')
+  await pressInDialog('Hallway')
   await dialog.getByRole('button', { name: 'Next Step' }).dblclick()
-  await inDialog('One Time')
+  await pressInDialog('One Time')
   await page.locator('input[type=date]').fill('')
   await dialog.getByRole('button', { name: 'Create Automation', disabled: true }).waitFor()
   await page.keyboard.press('Escape')
-  await inDialog('Discard')
+  await pressInDialog('Discard')
   await eventually(async () => expect(await dialog.count()).toBe(0))
 })
 
@@ -55,19 +55,19 @@ it('an automation shows another picture at its time, also while the window is cl
   const [salon, hallway] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   await press('Create Automation')
   await page.keyboard.type('Good morning')
-  await inDialog('Random Art')
-  await inDialog('Fair rotation')
-  await inDialog(/Sea/)
-  await inDialog('Next Step')
-  await inDialog('Hallway')
-  await inDialog('Next Step')
-  await inDialog('Recurring')
-  await inDialog('Daily')
+  await pressInDialog('Random Art')
+  await pressInDialog('Fair rotation')
+  await pressInDialog(/Sea/)
+  await pressInDialog('Next Step')
+  await pressInDialog('Hallway')
+  await pressInDialog('Next Step')
+  await pressInDialog('Recurring')
+  await pressInDialog('Daily')
   await page.locator('input[type=time]').fill('08:00')
   await page
     .getByText('Good morning will show random artwork from Sea every day at 8:00 AM on Hallway.')
     .waitFor()
-  await inDialog('Create Automation')
+  await pressInDialog('Create Automation')
   await page.getByText('Every day at 8:00 AM', { exact: true }).waitFor()
 
   await press('Automation actions')

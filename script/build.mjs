@@ -30,7 +30,7 @@ export const programs = {
  * the last build, the old files stay, because an open Orvella may still load them.
  */
 export async function buildAll({ page = true } = {}) {
-  const sources = fingerprint()
+  const sources = hashSourceFiles()
   const wanted = [
     { stamp: join(root, 'dist', 'programs-built-from'), sources, build: buildPrograms },
     page && { stamp: join(root, 'dist', 'page-built-from'), sources, build: buildPage },
@@ -168,7 +168,6 @@ async function convertTrayIcon() {
   writeFileSync(join(root, 'dist/icons/tray-icon.ico'), Buffer.concat([directory, ...pictures]))
 }
 
-/** Builds a program that must be a single file. */
 const buildSingleFile = (build, quiet, input, name) =>
   build({
     ...quiet,
@@ -210,7 +209,7 @@ function packExtension() {
 }
 
 /** A hash of the names, sizes and times of all source files. If it has changed, everything must be built again. */
-function fingerprint() {
+function hashSourceFiles() {
   const hash = createHash('sha256')
   const visit = (path) => {
     const stats = statSync(path)

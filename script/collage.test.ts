@@ -165,7 +165,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
     const at = (Math.round(y * scale) * info.width + Math.round(x * scale)) * 3
     return [...data.subarray(at, at + 3)]
   }
-  const apart = (one: number[], other: number[]) =>
+  const colorDifference = (one: number[], other: number[]) =>
     Math.max(...one.map((channel, i) => Math.abs(channel - other[i]!)))
   const panelPixel = size / 3840
   for (const { left, top, width, height } of openings) {
@@ -173,9 +173,12 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
       for (const down of [0.3, 0.7]) {
         const point = [left + across * width, top + down * height] as const
         const [ours, its] = [colorIn(screen, ...point), colorIn(piece, ...point)]
-        expect(apart(ours, its), `${point.join()}: ${ours.join()} here, ${its.join()} there`).toBeLessThan(9)
+        expect(
+          colorDifference(ours, its),
+          `${point.join()}: ${ours.join()} here, ${its.join()} there`,
+        ).toBeLessThan(9)
       }
-    const isMat = (x: number) => apart(colorIn(piece, x, top + height / 2), [0xf3, 0xef, 0xe6]) < 9
+    const isMat = (x: number) => colorDifference(colorIn(piece, x, top + height / 2), [0xf3, 0xef, 0xe6]) < 9
     expect([isMat(left - 3 * panelPixel), isMat(left + 2 * panelPixel)]).toEqual([true, false])
   }
   await button('Not now').click()

@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 afterAll(() => orvella.end())
 
-const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const waitForText = (text: string) => orvella.page.getByText(text).first().waitFor()
 const button = (name: string) => orvella.page.locator('main').getByRole('button', { name, exact: true })
 const openCollection = () => orvella.page.getByRole('link', { name: 'On Our Walls' }).click()
 const sent = () => orvella.home.tvs.map(({ gallery }) => gallery.pieces.filter(({ work }) => !work).length)
@@ -34,17 +34,17 @@ it('a stopped sync resumes where it was, also after a restart', async () => {
   await orvella.page.getByLabel('Stop sync').click()
   await orvella.page.getByRole('dialog').getByRole('button', { name: 'Stop Sync', exact: true }).click()
   await button('Resume Sync').click()
-  await says('Syncing to Salon')
+  await waitForText('Syncing to Salon')
   const before = sent()[0]!
   await eventually(() => expect(sent()[0]).toBeGreaterThan(before))
 
   await orvella.restart()
-  await says('Stopped')
+  await waitForText('Stopped')
   expect(sent()[0]).toBeLessThan(12)
   // The window now shows another TV. The sync must continue on the TV on which it started.
   await orvella.page.getByRole('link', { name: 'Hallway' }).click()
-  await says('Current')
-  // The TV can be fast from now on. It was slow only so that the test could interrupt the sync.
+  await waitForText('Current')
+  // The test made this TV slow only to interrupt the sync.
   orvella.home.tvs[0]!.behaviour.confirmAfterMs = 0
   await orvella.page.getByRole('button', { name: 'Resume Sync' }).click()
   await eventually(() => expect(sent()).toEqual([12, 0]))

@@ -107,10 +107,10 @@ test('a crop is stored on the account as a recipe, survives malformed answers, a
   expect((await sharp(await picture.arrayBuffer()).metadata()).width).toBe(64)
 
   for (const body of ['html', 'ok', 'empty'] as const) {
-    const mend = server.fault('/api/user-collections*', { body })
+    const endFault = server.fault('/api/user-collections*', { body })
     await actions().loadUserCollections({ force: true })
     await actions().refreshCollectionsFromAccount()
-    mend()
+    endFault()
   }
   await actions().loadUserCollections({ force: true })
   const [file] = filesOf('Trips')

@@ -19,7 +19,7 @@ const choose = async (menu: string, item: string) => {
   await press(menu)
   await orvella.page.getByRole(/^Hide/.test(item) ? 'menuitemcheckbox' : 'menuitem', { name: item }).click()
 }
-const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const waitForText = (text: string) => orvella.page.getByText(text).first().waitFor()
 const tiles = () => orvella.page.locator('.main-content [data-id]')
 const cards = () => orvella.page.locator('.main-content li')
 const firstTile = () => tiles().first().getAttribute('data-id')
@@ -42,7 +42,7 @@ it('a saved picture disappears from a chart that hides downloaded art, and raise
   const id = (await firstTile())!
   const before = await downloadsOf(id)
   await tiles().first().click()
-  await says('1 Selected')
+  await waitForText('1 Selected')
   await orvella.page.getByRole('button', { name: 'Download', exact: true }).first().click()
   await press('Save')
   await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('Above the Sofa')
@@ -84,7 +84,7 @@ it('a published collection can be found, unpublished, and copied by another user
   await go('Above the Sofa')
   await choose('Actions', 'Publish to Community')
   await press('Publish')
-  await says('Published to Community')
+  await waitForText('Published to Community')
   await go('Community')
   await eventually(async () => expect(await cards().first().innerText()).toContain('by Guest'))
   const published = account.state.people
@@ -101,7 +101,7 @@ it('a published collection can be found, unpublished, and copied by another user
   await go('Above the Sofa')
   await choose('Actions', 'Unpublish from Community')
   await press('Unpublish')
-  await says('Unpublished from Community')
+  await waitForText('Unpublished from Community')
   await go('Community')
   await eventually(async () => expect(await cards().first().innerText()).not.toContain('by Guest'))
   await go('Above the Sofa')

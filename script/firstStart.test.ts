@@ -10,7 +10,7 @@ afterAll(() => orvella.end())
 
 it('in the small window of the first steps, a user who has zoomed it to 150 % can still click the buttons', async () => {
   const { page } = orvella
-  // Without the animation between two steps, during which nothing can be clicked.
+  // Turns off the animation between two steps, because nothing can be clicked during it.
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.setViewportSize({ width: 347, height: 300 })
   for (const title of ['Welcome!', 'TV Orientation', 'Download Location']) {

@@ -40,7 +40,7 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
   const configuration = readConfiguration({ API_BASE_URL: account.origin })
   if (isOnboarded)
     await storeOnboardingAsCompleted(userData, configuration.storeKey, join(folder, 'Downloads'))
-  let run = await start(folder, home.lan, configuration)
+  let run = await startHostAndWindow(folder, home.lan, configuration)
 
   return {
     get page() {
@@ -61,7 +61,7 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
     async restart(meanwhile: () => unknown = () => {}): Promise<void> {
       await run.quit()
       await meanwhile()
-      run = await start(folder, home.lan, configuration)
+      run = await startHostAndWindow(folder, home.lan, configuration)
     },
     async end() {
       await run.quit()
@@ -72,7 +72,7 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
   }
 }
 
-async function start(folder: string, lan: Lan, configuration: Configuration) {
+async function startHostAndWindow(folder: string, lan: Lan, configuration: Configuration) {
   const userData = join(folder, 'data')
   const app = fileURLToPath(new URL('../dist', import.meta.url))
   let noteEnd = () => {}

@@ -48,7 +48,7 @@ afterAll(async () => {
 
 const dialog = () => orvella.page.getByRole('dialog')
 const press = (name: string | RegExp) => dialog().getByRole('button', { name, exact: true }).click()
-const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const waitForText = (text: string) => orvella.page.getByText(text).first().waitFor()
 
 async function photo(name: string, width: number, height: number): Promise<string> {
   const path = join(orvella.folder, name)
@@ -106,13 +106,13 @@ it('with Save Art Locally off, only photos that the TV has refused are saved as 
     const [salon] = orvella.home.tvs
     await drop([await photo('reef.jpg', 3900, 2160), await photo('surf.jpg', 3950, 2160)])
     await press('Send')
-    await says('2 images sent to Salon')
+    await waitForText('2 images sent to Salon')
     expect(await downloads()).toBe(0)
 
     salon!.behaviour.uploadFault = 'storage is full'
     await drop([await photo('lost.jpg', 4000, 2160), await photo('lost too.jpg', 4060, 2160)])
     await press('Send')
-    await says("2 of 2 images couldn't be sent to Salon")
+    await waitForText("2 of 2 images couldn't be sent to Salon")
     expect(await downloads()).toBe(2)
     salon!.behaviour.uploadFault = null
   }))
@@ -123,7 +123,7 @@ it('if a TV is turned while the window shows something else, photos for it are f
     const { width, height } = (await tile.boundingBox())!
     return height > width ? 'portrait' : 'landscape'
   }
-  // Home asks its TV how it hangs, so another screen is open during this test.
+  // The Home screen would ask its TV how it hangs, so another screen is open during this test.
   await orvella.page.getByRole('link', { name: 'Popular' }).click()
   for (const hangs of ['portrait', 'landscape'] as const) {
     orvella.home.tvs[0]!.behaviour.hangs = hangs
@@ -142,16 +142,16 @@ it('dropped photos and those in a dropped folder are saved in the mats in which 
   for (const name of ['torn.jpg', '._sea.jpg']) writeFileSync(join(folder, name), 'no picture')
   await photo('day 1/sea.jpg', 2400, 1600)
   await drop([folder, await photo('scan.jpg', 900, 600)])
-  await says('· 2 skipped')
+  await waitForText('· 2 skipped')
   await press('Include anyway')
-  await says('· 1 skipped')
+  await waitForText('· 1 skipped')
   await dialog().locator('img').nth(1).waitFor()
   const seen = await openingOnScreen()
 
   await press('Save')
   await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('Holiday')
   await press('Create')
-  await says('2 images saved to Holiday')
+  await waitForText('2 images saved to Holiday')
   const collection = orvella.account.person(guest.email).collections.find(({ name }) => name === 'Holiday')!
   const files = await orvella.page.evaluate(
     (id) => hostBridge.collections.getLocalArtifacts(id),
@@ -204,11 +204,11 @@ it('two fingers on a touch screen zoom a photo, and the part between them stays 
   const { x, y, width, height } = (await opening.boundingBox())!
   const middle = { x: x + width / 2, y: y + height / 2 }
   /** The photo's width, and the part of it (0 to 1) that is between the fingers. */
-  const look = async () => {
+  const measurePhoto = async () => {
     const shown = (await opening.locator('img').first().boundingBox())!
     return { width: shown.width, part: (middle.x - shown.x) / shown.width }
   }
-  const before = await look()
+  const before = await measurePhoto()
 
   const browser = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) => {
@@ -221,8 +221,8 @@ it('two fingers on a touch screen zoom a photo, and the part between them stays 
     await touch('touchEnd')
   }
   await pinch()
-  await eventually(async () => expect((await look()).width / before.width).toBeCloseTo(2, 1))
-  expect((await look()).part).toBeCloseTo(before.part, 1)
+  await eventually(async () => expect((await measurePhoto()).width / before.width).toBeCloseTo(2, 1))
+  expect((await measurePhoto()).part).toBeCloseTo(before.part, 1)
 
   // A photo with this shape can't be zoomed. The browser must not magnify the whole window instead.
   await page.getByText('Whole', { exact: true }).click()
@@ -265,16 +265,16 @@ it('a collection is synced to a TV, and a second sync sends nothing', async () =
   const { page, home } = orvella
   const { gallery } = home.tvs[0]!
   const before = gallery.pieces.length
-  const hangAll = async () => {
+  const syncWholeCollection = async () => {
     await page.getByRole('button', { name: 'Sync Full Collection' }).click()
     await press(/^Add to TV/)
   }
   await page.getByRole('link', { name: 'Holiday' }).click()
-  await hangAll()
-  await says('Synced 2 images to Salon.')
+  await syncWholeCollection()
+  await waitForText('Synced 2 images to Salon.')
   for (const piece of gallery.pieces.slice(before)) expect(piece).toMatchObject({ width: 3840, height: 2160 })
-  await hangAll()
-  await says('Salon already has all 2 images from this collection.')
+  await syncWholeCollection()
+  await waitForText('Salon already has all 2 images from this collection.')
   expect(gallery.pieces).toHaveLength(before + 2)
   await page.getByLabel('Go to home').click()
 })
@@ -287,7 +287,7 @@ it('photos go to the portrait TV that was chosen, while Home shows another one, 
   await press(/^Hallway/)
   await eventually(async () => expect(await dialog().count()).toBe(1))
   await press('Send')
-  await says('2 images sent to')
+  await waitForText('2 images sent to')
   const [lake, birch] = hallway!.pieces.slice(-2)
   for (const piece of [lake, birch]) expect(piece).toMatchObject({ width: 2160, height: 3840 })
   expect(salon!.pieces).toHaveLength(before)
@@ -317,7 +317,7 @@ it('changing the mats of 199 pieces on one TV does not delay a photo for another
   await press(/^Salon/)
   await press(/^Hallway/)
   await press('Send')
-  await says('Sent to')
+  await waitForText('Sent to')
   expect(withNewMat().length).toBeLessThan(199)
   await orvella.page.getByText('Not now').click()
   behaviour.answers.change_matte = {}
@@ -334,7 +334,7 @@ it('a sent photo is tracked by its own path, but a photo from a temporary folder
   await press('Send')
   // Both files have new names, but the same content as the photo "birch.jpg", which an earlier test has sent to
   // Hallway.
-  await says('2 images are already on Hallway')
+  await waitForText('2 images are already on Hallway')
   const tracked = JSON.stringify(await orvella.host.sentArt.readState())
   expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
 })
@@ -344,7 +344,7 @@ it('with Save Art Locally off, a photo for a collection is saved only there', as
   await withoutLocalCopies(async () => {
     await drop([await photo('kelp.jpg', 4090, 2160)])
     await press('Send')
-    await says('Image saved to Holiday')
+    await waitForText('Image saved to Holiday')
     await eventually(async () => expect(await downloads()).toBe(before))
   })
   const { id } = orvella.account.person(guest.email).collections.find(({ name }) => name === 'Holiday')!
@@ -357,7 +357,7 @@ it('sending and saving photos leaves no files in the temporary folder', async ()
   if (process.platform !== 'win32') expect(statSync(temp).mode & 0o77).toBe(0)
   const question = orvella.page.getByText('Not now')
   await eventually(async () => {
-    // The question whether to show the last photo on its TV needs the photo's file.
+    // While the window asks whether to show the last photo on its TV, it still needs the photo's file.
     if (await question.count()) await question.click()
     expect(readdirSync(temp)).toEqual([])
   })

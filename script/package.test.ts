@@ -29,14 +29,14 @@ const it = itAnywhere.runIf(process.platform === 'linux')
 const [now, next] = ['1.0.80', '1.0.100']
 
 /** Packs a copy of Orvella with a higher version number, as an update for the feed. */
-function release(copy: string, folder: string): Buffer {
+function packNextVersion(copy: string, folder: string): Buffer {
   cpSync(copy, join(folder, 'Orvella'), { recursive: true })
   const program = join(folder, 'Orvella', 'app', 'orvella.js')
   writeFileSync(program, readFileSync(program, 'utf8').replaceAll(now, next))
   return execFileSync('tar', ['-c', '-C', folder, 'Orvella'], { maxBuffer: 1024 ** 3 })
 }
 
-function end(pid: number): void {
+function killIfRunning(pid: number): void {
   try {
     process.kill(pid)
   } catch {
@@ -55,7 +55,7 @@ it('a packaged copy can work on pictures, updates itself when its user agrees, a
   const running = join(data, 'running.json')
   onTestFinished(async () => {
     // Ends the new copy that the update has started.
-    if (existsSync(running)) end((JSON.parse(readFileSync(running, 'utf8')) as { pid: number }).pid)
+    if (existsSync(running)) killIfRunning((JSON.parse(readFileSync(running, 'utf8')) as { pid: number }).pid)
     await Promise.all([account.close(), feed.close()])
     // Deleting fails as long as the new copy writes into its folders.
     await eventually(() => rmSync(folder, { recursive: true, force: true }))
@@ -64,7 +64,7 @@ it('a packaged copy can work on pictures, updates itself when its user agrees, a
   const settings = { ORVELLA_UPDATE_FEED: feed.address, ORVELLA_UPDATE_KEY: feed.publicKey }
   const { program, args } = await packageOrvella(join(folder, 'Orvella'), settings)
   const files = {
-    [`${process.platform}-${process.arch}`]: release(join(folder, 'Orvella'), join(folder, 'next')),
+    [`${process.platform}-${process.arch}`]: packNextVersion(join(folder, 'Orvella'), join(folder, 'next')),
   }
   feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
 

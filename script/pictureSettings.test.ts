@@ -15,7 +15,7 @@ import { startHomeWithLibrary, wayNames, ways, type Way } from './waysToTv'
 
 type SettingName = keyof PicturePreferences
 
-/** The ways that a setting doesn't concern. Each entry needs a reason that a user would agree with. */
+/** The entries of `ways` on which a setting has no effect. Each one needs a reason that a user would agree with. */
 const unconcerned: { [Name in SettingName]?: Way[] } = {
   // In a new scene and on a wall, the user chooses art for each TV as it hangs.
   orientationMode: ['a new scene', 'a picture across a wall', 'a picture for each TV of a wall'],
@@ -133,7 +133,7 @@ type Outcomes = Record<
   }
 >
 
-/** Sends a picture on each way. Each way has its own picture, which is the same in all calls. */
+/** Sends a picture with each function in `ways`. Each function has its own picture, which is the same in all calls. */
 async function sendOnAllWays(home: Home): Promise<Outcomes> {
   const { ask, tv, tvKey, sent, pictures, listSavedFiles } = home
   const outcomes = {} as Outcomes

@@ -24,7 +24,7 @@ if (lan) {
   if (fresh) fail('--fresh begins a simulated home anew. Your own data stays as it is.')
   env.ORVELLA_LAN = 'real'
   const data = env.ORVELLA_DATA || defaultDataFolder({ developmentMode: env.ORVELLA_DEV === '1', env })
-  await endIfRunning(data)
+  await exitIfAlreadyRunning(data)
   logToFile(join(app, 'output.log'))
   await startWithEnvironment(
     env,
@@ -35,7 +35,7 @@ if (lan) {
 } else {
   // Only --lan gives access to the real home network, even if ORVELLA_LAN is set in the user's shell.
   delete env.ORVELLA_LAN
-  const folder = await openSimulatedFolder()
+  const folder = await prepareSimulatedFolder()
   logToFile(join(folder, '..', 'output.log'))
   await startWithEnvironment(env, app, startSimulatedHome(folder), print)
 }
@@ -75,14 +75,14 @@ function logToFile(path: string): void {
  * Prepares the folders of a simulated home. Returns the folder in which the simulated TVs and the simulated account
  * store their state.
  */
-async function openSimulatedFolder(): Promise<string> {
+async function prepareSimulatedFolder(): Promise<string> {
   const usual = join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
   // AI apps also use this path, but run in other folders, so the path must be absolute.
   const folder = resolve(env.ORVELLA_SIMULATED || usual)
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
   env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')
-  await endIfRunning(env.ORVELLA_DATA)
+  await exitIfAlreadyRunning(env.ORVELLA_DATA)
   const simulated = join(folder, 'simulated')
   // `--fresh` deletes the data of earlier simulated homes. If the folder `simulated` is missing, the other folders
   // don't belong to a simulated home and must stay.
@@ -95,7 +95,7 @@ async function openSimulatedFolder(): Promise<string> {
 }
 
 /** If Orvella is already open with this data folder, brings its window to the front and ends this process. */
-async function endIfRunning(data: string): Promise<void> {
+async function exitIfAlreadyRunning(data: string): Promise<void> {
   const news = await showRunningCopyAndGetMessage(data, process.argv.slice(2))
   if (news === null) return
   if (fresh) fail('Orvella is open. Quit it first, then begin anew.')

@@ -29,7 +29,7 @@ const shown = () =>
     appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),
   )
 const collages = () => shown().filter(({ processingMode }) => processingMode === 'collage')
-const look = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape')
+const toLandscape = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape')
 
 /** Opens a saved collage in the editor, as the menu item "Edit Collage…" does. */
 function reopen(image: Artwork): Collage {
@@ -55,7 +55,7 @@ beforeEach(async () => {
     })
   }
   const { collage } = initialCollageEditorState({ images: shown() }, 'landscape')
-  const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
+  const { artwork } = await renderEditorCollage(toLandscape(collage), 'landscape', tell)
   await userCollections.addImageThunk({ collectionId, imageData: artwork })
 })
 afterEach(async () => {
@@ -72,14 +72,16 @@ test('a changed collage replaces the saved one, and leaves no duplicate after a 
   const removal = vi
     .spyOn(library.host.library, 'removeLocalArtifact')
     .mockRejectedValueOnce(new Error('Busy'))
-  await expect(replacer.replaceAndFindNewEntry(look(changed), 'landscape', tell)).rejects.toThrow('Busy')
+  await expect(replacer.replaceAndFindNewEntry(toLandscape(changed), 'landscape', tell)).rejects.toThrow(
+    'Busy',
+  )
   expect(collages()).toHaveLength(2)
   removal.mockRestore()
   const gaps = () => collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)
-  const next = await replacer.replaceAndFindNewEntry(look(changed), 'landscape', tell)
+  const next = await replacer.replaceAndFindNewEntry(toLandscape(changed), 'landscape', tell)
   expect(gaps()).toEqual([6])
   await new CollageReplacer(collectionId, next!).replaceAndFindNewEntry(
-    look(changeSettings(reopen(next!), { gutterPct: 8 })),
+    toLandscape(changeSettings(reopen(next!), { gutterPct: 8 })),
     'landscape',
     tell,
   )
@@ -92,7 +94,11 @@ test('a saved collage that is open at two places in the history stays one', asyn
   const atTwoPlaces = [6, 8].map((gutterPct) => {
     const replacer = new CollageReplacer(collectionId, old!)
     return () =>
-      replacer.replaceAndFindNewEntry(look(changeSettings(reopen(old!), { gutterPct })), 'landscape', tell)
+      replacer.replaceAndFindNewEntry(
+        toLandscape(changeSettings(reopen(old!), { gutterPct })),
+        'landscape',
+        tell,
+      )
   })
   for (const save of atTwoPlaces) await save()
   expect(collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)).toEqual([8])
@@ -109,7 +115,7 @@ test('a saved collage finds its photos after the library has moved, and can be r
   const collage = reopen(collages()[0]!)
   expect(collage.slots.map((slot) => slot?.image.localPath?.startsWith(elsewhere))).toEqual([true, true])
 
-  const { imagePath } = await renderEditorCollage(look(collage), 'landscape', tell)
+  const { imagePath } = await renderEditorCollage(toLandscape(collage), 'landscape', tell)
   const { data, info } = await sharp(imagePath).raw().toBuffer({ resolveWithObject: true })
   const colorAt = (x: number) => [...data.subarray((1080 * info.width + x) * 3).subarray(0, 3)]
   // The photo that was added last is the first one in the collage.
@@ -131,7 +137,7 @@ test('a collage of only catalogue art can be rendered from its recipe on another
     urls: { full: `https://art.example/${id}.jpg` },
   }))
   const { collage } = initialCollageEditorState({ images: works }, 'landscape')
-  const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
+  const { artwork } = await renderEditorCollage(toLandscape(collage), 'landscape', tell)
   await userCollections.addImageThunk({ collectionId, imageData: artwork })
 
   const row = library.server.person(ada.email).collections[0]!.images.at(-1)!

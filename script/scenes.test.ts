@@ -28,7 +28,7 @@ afterAll(async () => {
 })
 
 const press = (name: string | RegExp) => orvella.page.getByRole('button', { name, exact: true }).click()
-const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const waitForText = (text: string) => orvella.page.getByText(text).first().waitFor()
 const picture = (background: string) =>
   sharp({ create: { width: 2400, height: 1350, channels: 3, background } }).jpeg()
 
@@ -47,7 +47,7 @@ it('a scene can be shown again after a restart, even if a TV has deleted its pho
   await press('Add all TVs')
   await orvella.page.getByPlaceholder('Name this scene').fill('Evening')
   await press('Create · 3 TVs')
-  await says('Made Evening.')
+  await waitForText('Made Evening.')
 
   const own = hall.gallery.current!
   hall.deletePiece(own)
@@ -57,7 +57,7 @@ it('a scene can be shown again after a restart, even if a TV has deleted its pho
 
   await orvella.page.getByRole('link', { name: 'Scenes' }).click()
   await press('Show Evening on your TVs')
-  await says('Evening is up, except on Bedroom: Not connected')
+  await waitForText('Evening is up, except on Bedroom: Not connected')
   const shown = await sharp(
     await hall.pictures.originalFile(hall.gallery.find(hall.gallery.current)!),
   ).stats()
@@ -94,7 +94,7 @@ it('a double-click opens a screen or a menu like a click, and presses nothing in
   await clickTwice(() => press('Edit'), button('Add all TVs'))
   await clickTwice(() => press('Leave Den out'), button('Add Den with what it shows now'))
   await press('Save · 2 TVs')
-  await says('Saved Evening')
+  await waitForText('Saved Evening')
 })
 
 type Tv = (typeof orvella.home.tvs)[number]

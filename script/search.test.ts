@@ -22,12 +22,12 @@ const search = async (text: string) => {
 }
 const results = () => orvella.page.getByRole('region', { name: /^Results/ })
 const tile = (place: number) => results().locator('[data-zoom-item]').nth(place)
-const act = async (place: number, action: RegExp) => {
+const clickTileButton = async (place: number, action: RegExp) => {
   await tile(place).hover()
   await tile(place).getByRole('button', { name: action }).click()
 }
 const press = (name: string | RegExp) => orvella.page.getByRole('button', { name }).last().click()
-const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const waitForText = (text: string) => orvella.page.getByText(text).first().waitFor()
 
 it('a museum that does not answer does not delay the other results, and a result can be sent to a portrait TV', async () => {
   orvella.account.fault('GET /api/smithsonian/search', { silent: 'at once' })
@@ -36,35 +36,35 @@ it('a museum that does not answer does not delay the other results, and a result
   await search('sea')
   await tile(3).waitFor()
 
-  await act(0, /^Send to/)
+  await clickTileButton(0, /^Send to/)
   await press(/^Hallway/)
   await press('Upload to TV')
-  await says('Sent to')
+  await waitForText('Sent to')
   expect(hallway!.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
   expect(salon!.pieces).toHaveLength(before)
   await press('Not now')
 
-  await act(0, /^Send to/)
+  await clickTileButton(0, /^Send to/)
   await press(/^Hallway.*Already on this TV/)
   orvella.home.tvs[1]!.deletePiece(hallway!.pieces.at(-1)!.contentId)
   await press('Show on TV')
-  await says('No longer on')
+  await waitForText('No longer on')
   await press('Send again')
   await press('Upload to TV')
-  await says('Sent to')
+  await waitForText('Sent to')
   expect(hallway!.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
   await press('Not now')
 })
 
 it('in a narrow window, a message leaves the buttons of the card below it visible', async () => {
   const { page, host } = orvella
-  await act(1, /^Send to/)
+  await clickTileButton(1, /^Send to/)
   await press(/^Hallway/)
   await press('Upload to TV')
-  await says('Sent to')
+  await waitForText('Sent to')
   await page.setViewportSize({ width: 640, height: 650 })
   host.userMessages.tell('The TV in the hallway has restarted three times today.')
-  await says('The TV in the hallway')
+  await waitForText('The TV in the hallway')
   await waitForPicturesAndTransitions(page)
   const message = (await page.getByText('The TV in the hallway').boundingBox())!
   const button = (await page.getByRole('button', { name: 'Not now' }).boundingBox())!
@@ -91,7 +91,8 @@ it('in a narrow window, the words of a search and the names below them are not c
 it('results can be scrolled with the keyboard right after a search', async () => {
   await search('sea')
   await tile(3).waitFor()
-  // Pressed again if needed, because the page may still show the earlier results, and scroll up when it replaces them.
+  // The key is pressed again if needed: the page may still show the earlier results, and scrolls up when it replaces
+  // them.
   await eventually(async () => {
     await orvella.page.keyboard.press('PageDown')
     expect(await orvella.page.locator('main').evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0)
@@ -122,27 +123,27 @@ it('late results of an earlier search are not shown, and a search without result
 
   orvella.account.clearFaults()
   await search('nothing')
-  await says('No results for “nothing”.')
+  await waitForText('No results for “nothing”.')
 })
 
 it('a user who has no collection yet, and saves a picture while framing it for a TV, is asked for one', async () => {
   const { collections } = orvella.account.person(guest.email)
   expect(collections).toEqual([])
   await search('hills')
-  await act(2, /^Send to/)
+  await clickTileButton(2, /^Send to/)
   await press(/^Salon/)
   await press('Adjust Art')
   await press('Save to Collection')
   await press('Create New Collection')
   await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('By the Door')
   await press('Create')
-  await says('Image saved to By the Door')
+  await waitForText('Image saved to By the Door')
   expect(collections).toMatchObject([{ name: 'By the Door', images: [{}] }])
 })
 
 it('a picture is added to a collection only once', async () => {
   await search('hills')
-  await act(0, /^Add to collection/)
+  await clickTileButton(0, /^Add to collection/)
   await press('Create New Collection')
   await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('Above the Sofa')
   await press('Create')
@@ -150,9 +151,9 @@ it('a picture is added to a collection only once', async () => {
   const { collections } = orvella.account.person(guest.email)
   const kept = () => collections.find(({ name }) => name === 'Above the Sofa')?.images.length
   await eventually(() => expect(kept()).toBe(1))
-  await act(0, /^Add to collection/)
+  await clickTileButton(0, /^Add to collection/)
   await press(/Above the Sofa/)
-  await says('Image already in collection')
+  await waitForText('Image already in collection')
   expect(kept()).toBe(1)
 })
 
@@ -167,7 +168,7 @@ it('pictures from several sources can be added to a collection together, and a n
   await press('2 Selected')
   await page.getByRole('menuitem', { name: 'Add to Collection' }).click()
   await press(/By the Door/)
-  await says('2 images added to collection')
+  await waitForText('2 images added to collection')
 
   await tile(0).locator('[data-id]').click()
   await page.getByRole('tab', { name: 'Smithsonian' }).click()
@@ -176,7 +177,7 @@ it('pictures from several sources can be added to a collection together, and a n
   await page.mouse.down()
   await page.mouse.move(x + 60, y + 60, { steps: 5 })
   await page.mouse.up()
-  await says('1 Selected')
+  await waitForText('1 Selected')
 
   await page.getByRole('tab', { name: 'Cleveland Museum' }).click()
   await page.keyboard.press('Control+a')

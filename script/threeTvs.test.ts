@@ -8,7 +8,7 @@ import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn, dropFiles } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
-/** The ids of the pictures that "On Our Walls" has at the beginning. */
+/** The ids of the pictures that the collection "On Our Walls" has at the beginning. A test syncs them to Salon. */
 let synced: unknown[]
 beforeAll(async () => {
   orvella = await openOrvella({
@@ -30,7 +30,7 @@ afterAll(() => orvella.end())
 const ask = (name: string, ...args: unknown[]) =>
   orvella.host.handlers.call(name, { page: null, fromAssistant: false }, args)
 const go = (name: string) => orvella.page.getByRole('link', { name, exact: true }).click()
-const inDialog = (name: string | RegExp) =>
+const pressInDialog = (name: string | RegExp) =>
   orvella.page.getByRole('dialog').getByRole('button', { name }).last().click()
 const tiles = () => orvella.page.locator('.main-content [data-id]')
 /** Tiles of pictures that aren't in the synced collection, so that no TV has them yet. */
@@ -71,15 +71,15 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   const { page, home } = orvella
   await go('On Our Walls')
   await page.getByRole('button', { name: 'Sync Full Collection' }).click()
-  await inDialog(/^Add to TV/)
+  await pressInDialog(/^Add to TV/)
   const endAutomation = await keepAutomationRunning()
   await eventually(() => expect([sentTo(0).length, sentTo(2).length]).not.toContain(0))
 
   await go('Popular')
   await newTiles().first().click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Send to…' }).click()
-  await inDialog(/^Hallway/)
-  await inDialog('Upload to TV')
+  await pressInDialog(/^Hallway/)
+  await pressInDialog('Upload to TV')
   await page.getByRole('button', { name: 'Show on TV' }).click()
   await eventually(() => expect(galleries()[1]!.current).toBe(sentTo(1)[0]?.contentId))
 
@@ -92,7 +92,7 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
     .click({ modifiers: ['ControlOrMeta'] })
   await page.getByText('2 Selected').click()
   await page.getByRole('menuitem', { name: 'Send to…' }).click()
-  await inDialog(/^Hallway/)
+  await pressInDialog(/^Hallway/)
   await eventually(() => expect(sentTo(1)).toHaveLength(2))
 
   home.tvs[0]!.behaviour.confirmAfterMs = 0
@@ -113,8 +113,8 @@ it('pictures that are sent without waiting for each other all arrive, each on it
   const send = async (place: number, tv: string) => {
     await newTiles().nth(place).click({ button: 'right' })
     await page.getByRole('menuitem', { name: 'Send to…' }).click()
-    await inDialog(new RegExp(`^${tv}`))
-    await inDialog('Upload to TV')
+    await pressInDialog(new RegExp(`^${tv}`))
+    await pressInDialog('Upload to TV')
   }
   await go('Popular')
   await send(1, 'Studio')
@@ -131,10 +131,10 @@ it('pictures that are sent without waiting for each other all arrive, each on it
     page,
     photos.map(({ path }) => path),
   )
-  await inDialog(/^Studio/)
-  await inDialog(/^Salon/)
+  await pressInDialog(/^Studio/)
+  await pressInDialog(/^Salon/)
   await eventually(async () => expect(await page.getByRole('dialog').count()).toBe(1))
-  await inDialog('Send')
+  await pressInDialog('Send')
   await page.getByText('2 images sent to Salon').waitFor()
 
   await eventually(() => {

@@ -21,11 +21,16 @@ interface Kind {
   savedFor: Orientation
   /** Returns the picture, and how it is framed for the collection. */
   create(art: Art, savedFor: Orientation): Promise<[Artwork, PictureFraming]> | [Artwork, PictureFraming]
-  /** The ways on which a TV may show only a part. Each entry needs a reason that a user would agree with. */
+  /**
+   * The entries of `ways` for which the TV may show only a part of the picture. Each one needs a reason that a user
+   * would agree with.
+   */
   exceptions?: Way[]
 }
 
-/** Photos that were cropped without a mat are missing here, because a collection has no more of them than this crop. */
+/**
+ * Photos that were cropped without a mat are missing here, because a collection only stores the cropped part of them.
+ */
 const kinds: Kind[] = [
   {
     kind: 'a painting that Orvella has cropped',
@@ -39,7 +44,7 @@ const kinds: Kind[] = [
       const detail = { xPct: 0.1, yPct: 0.1, widthPct: 0.3, heightPct: 0.3 }
       return [painting, { ...fitToAdjustment('fill', detail), orientationMode }]
     },
-    // The user has chosen this part, and it can span the wall as well.
+    // The user has cropped the painting to this part, so only this part hangs across the wall.
     exceptions: ['a picture across a wall'],
   },
   {
@@ -59,7 +64,7 @@ const kinds: Kind[] = [
       const { artwork, imagePath } = await renderEditorCollage(collage, orientation, () => {})
       return [{ ...artwork, localPath: imagePath }, 'finished']
     },
-    // The user sees the crop when choosing the collage.
+    // Here, the user sees how the collage is cropped before sending it.
     exceptions: ['a new scene', 'a picture across a wall'],
   },
 ]

@@ -28,20 +28,20 @@ afterAll(() => orvella.end())
 
 const tile = (contentId: string) => orvella.page.locator(`[data-content-id="${contentId}"]`)
 const press = (name: string | RegExp) => orvella.page.getByRole('button', { name, exact: true }).click()
-const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const waitForText = (text: string) => orvella.page.getByText(text).first().waitFor()
 const tvs = () => orvella.home.tvs as [(typeof orvella.home.tvs)[0], (typeof orvella.home.tvs)[0]]
 
 it('the TV shows the piece and the mats that were chosen in the window', async () => {
   const { gallery } = tvs()[0]
   await tile('MY_F0002').click()
   await press('Show on TV')
-  await says('Artwork selected on the TV.')
+  await waitForText('Artwork selected on the TV.')
   expect(gallery.current).toBe('MY_F0002')
   await orvella.page.getByRole('button', { name: /, on the TV now$/ }).waitFor()
 
   await tile('MY_F0001').click({ modifiers: ['ControlOrMeta'] })
   await press('Shadow Box')
-  await says('Updated the mat on 2 items.')
+  await waitForText('Updated the mat on 2 items.')
   expect(gallery.pieces.slice(0, 3).map(({ matteId }) => matteId)).toEqual([
     'shadowbox_polar',
     'shadowbox_polar',
@@ -122,7 +122,7 @@ it('deleting a piece that is already gone does not delete a new photo with the s
   const photo = await salon.pictures.originalFile(salon.gallery.pieces[0]!)
   expect(await salon.receivePictureFromPhone(photo)).toMatchObject({ contentId: 'MY_F0004' })
   await press('Delete')
-  await says('That piece is no longer on the TV.')
+  await waitForText('That piece is no longer on the TV.')
   expect(salon.gallery.find('MY_F0004')).toMatchObject({ work: null })
 })
 
@@ -238,7 +238,7 @@ it('each TV has its own settings, and keeps the orientation that the user chose'
   const slider = await openSettings('Hallway')
   await eventually(async () => expect(await slider.inputValue()).toBe('5'))
   await orvella.page.getByText('Landscape', { exact: true }).click()
-  await says('Art sent to this TV is cropped for this, whatever the TV reports.')
+  await waitForText('Art sent to this TV is cropped for this, whatever the TV reports.')
 
   await orvella.page.reload()
   await openSettings('Hallway')

@@ -30,17 +30,17 @@ async function photo(hue: number): Promise<string> {
 }
 
 /**
- * Closes the window and opens it again. If `rests` is true, the window's page ends in between, as it does an hour after
- * the window was closed.
+ * Closes the window and opens it again. If `endsPage` is true, the window's page ends in between, as it does an hour
+ * after the window was closed.
  */
-async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> {
+async function reopen(page: Page, { endsPage }: { endsPage: boolean }): Promise<Page> {
   const window = orvella.host.windows.mainWindow!
   await page.close()
   await eventually(() => expect([window.visible, window.page !== null]).toEqual([false, true]))
-  if (!rests) window.show()
+  if (!endsPage) window.show()
   // Waits until the hidden page has ended. Otherwise, `loaded` could still be true because of that page.
   await eventually(() => {
-    if (rests) window.unloadPageIfHidden()
+    if (endsPage) window.unloadPageIfHidden()
     expect(window.page).toBeNull()
   })
   window.show()
@@ -80,11 +80,11 @@ it('half a scene, collage and automation, and the art for a wall, are still ther
   await button('Create Automation').first().click()
   await page.getByPlaceholder('Enter a title...').fill('Every morning')
 
-  page = await reopen(page, { rests: false })
+  page = await reopen(page, { endsPage: false })
   expect(await page.getByPlaceholder('Enter a title...').inputValue()).toBe('Every morning')
   await page.keyboard.press('Escape')
   await button('Discard').click()
-  page = await reopen(page, { rests: true })
+  page = await reopen(page, { endsPage: true })
   await button('Create Automation').first().waitFor()
   expect(await page.getByRole('dialog').count()).toBe(0)
   await button('Go back').click()
@@ -105,11 +105,11 @@ it('photos that are being imported are still there after the window was closed, 
   const isAdjusted = () => page.getByText('1 adjusted').waitFor()
   await isAdjusted()
 
-  page = await reopen(page, { rests: true })
+  page = await reopen(page, { endsPage: true })
   await isAdjusted()
   await button('Adjust 60.jpg').waitFor()
   await button('Close').click()
   await button('Discard').click()
-  page = await reopen(page, { rests: true })
+  page = await reopen(page, { endsPage: true })
   expect(await page.getByRole('dialog').count()).toBe(0)
 })

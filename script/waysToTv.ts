@@ -52,7 +52,7 @@ export const ways = {
   async 'a new scene'(home, picture) {
     const orientation = home.hangs ?? 'landscape'
     const image = await loadPictureToFrame(picture, orientation)
-    // The crop dialog leaves out the mat of a file.
+    // If the file contains a mat, the crop dialog starts with only the picture inside the mat, so this does, too.
     const adjustment = fitToAdjustment('fill', image.pictureArea ?? undefined)
     return showInScene(home, buildSceneItemSource(image, adjustment, orientation)!)
   },

@@ -86,7 +86,7 @@ export class Computer {
     this.page ??= this.browser.pages()[0]!
     await this.page.goto(address)
     await this.page.locator('aside').waitFor()
-    await this.page.waitForFunction(findStore)
+    await this.page.waitForFunction(exposeStore)
   }
 
   /** Kills Orvella's process, if it is running. The browser stays open. */
@@ -160,10 +160,10 @@ declare global {
 }
 
 /**
- * Finds the page's store in React's internal data, because tests have no other access to the store. Returns true once
- * the store knows whether a user is signed in.
+ * Finds the page's store in React's internal data, and makes it available as `window.orvellaStore`. Returns true once
+ * the store knows whether a user is signed in. Runs in the page.
  */
-function findStore(): boolean {
+function exposeStore(): boolean {
   interface Fiber {
     memoizedProps?: { value?: Partial<WindowStore> } | null
     child?: Fiber

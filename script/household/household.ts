@@ -106,5 +106,8 @@ export class Household {
   }
 }
 
-/** The first word of the names of all collections that a user creates. */
+/**
+ * Returns "ada" for "ada@home.example", and "guest" without an address. The names of all collections that this user
+ * creates begin with this word.
+ */
 export const nameFromEmail = (email: string | null) => email?.split('@')[0] ?? 'guest'

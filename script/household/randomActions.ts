@@ -11,7 +11,7 @@ interface Turn {
   seen: StoreState
 }
 
-/** The more weight an action has, the more often it is chosen. */
+/** The actions that `runRandomActions` chooses from. An action with a higher weight is chosen more often. */
 const actions: Record<string, [weight: number, act: (turn: Turn) => Promise<unknown>]> = {
   collection: [4, createCollection],
   art: [8, (turn) => addPicture(turn, 'art')],
@@ -49,7 +49,9 @@ const oddAnswers: Fault[] = [
   { breaks: true },
 ]
 
-/** Runs random actions on both computers at the same time. The count is that of both computers together. */
+/**
+ * Runs random actions on both computers at the same time. `count` is the number of actions on both computers together.
+ */
 export async function runRandomActions(household: Household, count: number): Promise<void> {
   let left = count
   const useComputer = async (computer: Computer) => {
