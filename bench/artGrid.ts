@@ -61,7 +61,7 @@ async function measureClick(name: string): Promise<number> {
  */
 export async function countRerenderedArtTiles(): Promise<Comparison> {
   const { page, account, end } = await openOrvella({ tvs: [] })
-  const drawn = (event: () => unknown) => countRerenderedElements(page, '[data-zoom-item]', event)
+  const countRerendered = (event: () => unknown) => countRerenderedElements(page, '[data-zoom-item]', event)
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     await page.addInitScript(renderTrackerScript)
@@ -70,14 +70,14 @@ export async function countRerenderedArtTiles(): Promise<Comparison> {
     await search(page, 'sea')
     const tile = (place: number) => page.locator('[data-zoom-item]').nth(place)
 
-    let rerendered = await drawn(() =>
+    let rerendered = await countRerendered(() =>
       page.evaluate(() => {
         const pictures = [...document.querySelectorAll('[data-zoom-item] img')].slice(0, 10)
         for (const picture of pictures) picture.dispatchEvent(new Event('load'))
       }),
     )
     await tile(0).click()
-    for (const place of [1, 2, 3, 4]) rerendered += await drawn(() => tile(place).click())
+    for (const place of [1, 2, 3, 4]) rerendered += await countRerendered(() => tile(place).click())
 
     await page.getByLabel('Create collection').click()
     await page.getByLabel('Name', { exact: true }).fill('By the sea')
@@ -86,7 +86,7 @@ export async function countRerenderedArtTiles(): Promise<Comparison> {
     await page.waitForTimeout(1000)
     for (const place of [0, 1]) {
       await tile(place).getByLabel('Add to collection').click()
-      rerendered += await drawn(async () => {
+      rerendered += await countRerendered(async () => {
         await page.getByRole('dialog').getByText('By the sea').click()
         await tile(place).getByLabel('Open By the sea').waitFor()
         await page.waitForTimeout(500)

@@ -47,7 +47,7 @@ function startAsAiApp(args: string[], data: string) {
   }
 }
 
-async function withSocket<T>(work: (data: string) => Promise<T>): Promise<T> {
+async function withAssistantServer<T>(work: (data: string) => Promise<T>): Promise<T> {
   const data = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const server = new AssistantControlServer({
     userDataDir: data,
@@ -71,7 +71,7 @@ async function withSocket<T>(work: (data: string) => Promise<T>): Promise<T> {
  * one line.
  */
 export const measureStartOfChat = (): Promise<Comparison> =>
-  withSocket(async (data) => {
+  withAssistantServer(async (data) => {
     const bare =
       "process.stdin.once('data', () => console.log('{}')); process.stdin.on('end', () => process.exit())"
     const begin = async (args: string[]) => {
@@ -91,13 +91,14 @@ export const measureStartOfChat = (): Promise<Comparison> =>
 
 /** An AI app sends a picture of 30 MB through the adapter to the host. Baseline: a picture of 3 MB. */
 export const measurePictureThroughAdapter = (): Promise<Comparison> =>
-  withSocket(async (data) => {
+  withAssistantServer(async (data) => {
     const app = startAsAiApp([adapter], data)
     await app.ask('initialize', {})
     const send = (length: number) => {
       const image_data = 'A'.repeat(length)
       return () => app.ask('tools/call', { name: 'send_art_to_tv', arguments: { image_data } })
     }
+    // An AI app sends pictures as Base64, which takes a third more.
     const result = await compareWithBaseline(5, send(40 * MiB), send(4 * MiB))
     await app.end()
     return result

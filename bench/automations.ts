@@ -81,7 +81,7 @@ export async function measureWizardWithManyPictures(): Promise<Comparison> {
   const { account, page } = orvella
   try {
     const [sample] = account.state.people.flatMap(({ collections }) => collections)
-    const of = (count: number) => {
+    const createCollection = (count: number) => {
       const images = Array.from({ length: count }, (_, i) => ({
         ...sample!.images[i % sample!.images.length]!,
         id: randomUUID(),
@@ -90,7 +90,7 @@ export async function measureWizardWithManyPictures(): Promise<Comparison> {
       return { ...sample!, id: randomUUID(), name: `Collection of ${count}`, images }
     }
     await addTvsAndSignIn(orvella)
-    account.person(guest.email).collections = [of(2000), of(50)]
+    account.person(guest.email).collections = [createCollection(2000), createCollection(50)]
     await page.reload()
     await page.getByRole('link', { name: 'Automations' }).click()
     await page.getByRole('button', { name: 'Create Automation' }).click()

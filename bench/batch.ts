@@ -114,7 +114,7 @@ async function loadDeliver({ handlers }: Host, tv: SavedTv) {
       { flags: { onboardingComplete: true }, isMAS: false, isWindowsStore: false, isStoreBuild: false },
     ),
   )
-  // These read the bridge while they are loaded.
+  // These modules read the bridge while they are loaded, so they can be imported only now.
   const { appStore } = await import('../ui/appStore')
   const { deliver } = await import('../ui/send/sending/deliver')
   appStore.getActions().tvManagement.setSelectedTVs([tv])

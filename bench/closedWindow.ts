@@ -16,7 +16,6 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { readConfiguration } from '../host/configuration'
 import { AppSettingsService } from '../host/storage/appSettingsService'
-import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { launchBrowser } from '../script/launchBrowser'
 import { storeOnboardingAsCompleted } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
@@ -25,6 +24,7 @@ import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
 import { startHome } from '../simulators/home'
 import { NotMeasurableError, type Comparison } from './compareWithBaseline'
+import { openStore } from './openStore'
 
 declare const hostBridge: HostBridge
 
@@ -87,8 +87,7 @@ async function startHost(folder: string, home: Awaited<ReturnType<typeof startHo
   mkdirSync(data)
   const key = readConfiguration().storeKey
   await storeOnboardingAsCompleted(data, key, folder)
-  const storage = new AtomicStorageService({ folder: data, key })
-  storage.openForWriting()
+  const storage = openStore(data, key)
   const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
   await new AppSettingsService(storage).updateTvPreferences({ selectedTVs, primaryTvIp: selectedTVs[0]!.ip })
 
@@ -155,7 +154,7 @@ function usageOf(pids: readonly number[]): Usage {
   for (const pid of pids) {
     const stat = statOf(pid)
     if (!stat) continue
-    // Without the program's own code, because other programs that run on Node.js share it.
+    // Leaves out the memory for the program's own code, because other programs that run on Node.js share it.
     total.memory += numberIn(`/proc/${pid}/smaps_rollup`, /^Anonymous:\s+(\d+)/m) / 1024
     total.processor += (Number(stat[11]) + Number(stat[12])) * 10
     for (const thread of readdirSync(`/proc/${pid}/task`)) {

@@ -5,20 +5,20 @@ import { openSamplesPage } from './samplesPage'
 
 const FRAMES = 60
 
-const open = async (page: Page, photos: number) => {
+const openEditor = async (page: Page, photos: number) => {
   await page.getByRole('button', { name: `Collage of ${photos} photos` }).click()
   await page.locator('[data-slot="7"]').waitFor()
   await page.getByRole('region', { name: 'Photos' }).getByRole('listitem').first().waitFor()
 }
-const close = (page: Page) => page.getByRole('button', { name: 'Cancel' }).click()
+const closeEditor = (page: Page) => page.getByRole('button', { name: 'Cancel' }).click()
 
 /** Opening and closing the collage editor with 2,000 photos in its tray. Baseline: the same with 50 photos. */
 export async function measureCollageEditorWithManyPhotos(): Promise<Comparison> {
   const samples = await openSamplesPage()
   const { page } = samples
   const openAndClose = (photos: number) => async () => {
-    await open(page, photos)
-    await close(page)
+    await openEditor(page, photos)
+    await closeEditor(page)
   }
   try {
     return await compareWithBaseline(15, openAndClose(2000), openAndClose(50))
@@ -38,7 +38,7 @@ export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
   try {
     await page.addInitScript(renderTrackerScript)
     await page.reload()
-    await open(page, 2000)
+    await openEditor(page, 2000)
     await page.waitForTimeout(1000)
     let commits = 0
     const photos = await countRerenderedElements(page, '[aria-label="Photos"] li', async () => {

@@ -69,7 +69,7 @@ export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
     await page.locator('[data-zoom-item]').nth(8).waitFor()
     await page.waitForTimeout(1500)
 
-    const tell = (uploadedCount: number) =>
+    const reportProgress = (uploadedCount: number) =>
       host.pushes.toMainOrOnboardingWindow('collections.onTvSyncProgress', {
         collectionId: id,
         tvKey: 'hall',
@@ -83,13 +83,13 @@ export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
         failedCount: 0,
         deletedCount: 0,
       } as never)
-    tell(0)
+    reportProgress(0)
     await page.getByText('Syncing...').waitFor()
     await page.waitForTimeout(500)
     let rerendered = 0
     for (let count = 1; count <= 10; count++)
       rerendered += await countRerenderedElements(page, '[data-zoom-item], aside, main header', () =>
-        tell(count),
+        reportProgress(count),
       )
     return { ours: rerendered, baseline: 2 * 10 }
   } finally {

@@ -37,6 +37,7 @@ export async function compareWithBaseline(
   return medianRound(measured)
 }
 
+/** Thrown by a measurement that this computer can't make. It doesn't count as failed. */
 export class NotMeasurableError extends Error {}
 
 /** Throws if there is no display, because Orvella would then wait for a browser window that never opens. */

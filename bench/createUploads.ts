@@ -2,17 +2,11 @@ import type { PictureWork } from '../host/images/process/pictureWork'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
-import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import type { TvConnection } from '../host/tv/connection/tvConnection'
 import type { ImageTransferService } from '../host/tv/transfer/imageTransferService'
+import { openStore } from './openStore'
 
-export function openStore(folder: string): AtomicStorageService {
-  const storage = new AtomicStorageService({ folder, key: 'bench' })
-  storage.openForWriting()
-  return storage
-}
-
-interface Link {
+interface UploadParts {
   folder: string
   images: PictureWork
   transfers: ImageTransferService
@@ -20,7 +14,7 @@ interface Link {
 }
 
 /** The host's service for uploads, with its real records. Parts that take no time are replaced. */
-export function createUploads({ folder, images, transfers, connectionTo }: Link): PictureUploads {
+export function createUploads({ folder, images, transfers, connectionTo }: UploadParts): PictureUploads {
   const storage = openStore(folder)
   return new PictureUploads({
     uploadLedger: new UploadLedger(storage),

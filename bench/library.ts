@@ -6,7 +6,6 @@ import { join } from 'node:path'
 import { LocalCollectionService } from '../host/library/localCollectionService'
 import type { PictureOperations } from '../host/images/panelFiles'
 import { AppSettingsService } from '../host/storage/appSettingsService'
-import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { computeFileHash } from '../host/storage/fileHash'
 import { FileSystemService } from '../host/storage/fileSystemService'
 import { ScriptedDesktop } from '../platform/scripted/desktop'
@@ -15,6 +14,7 @@ import { UploadLedger } from '../host/sending/uploadLedger'
 import type { CollectionState, LocalArtifact, SyncStatusItem } from '../shared/bridge/library'
 import { compareWithBaseline } from './compareWithBaseline'
 import type { Comparison } from './compareWithBaseline'
+import { openStore } from './openStore'
 import { tvKeyOf } from '../shared/tvKeys'
 
 const COLLECTIONS = 100
@@ -158,8 +158,7 @@ async function openLibrary() {
   const root = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const desktop = new ScriptedDesktop({ root })
   const { userData, pictures } = desktop.paths
-  const storage = new AtomicStorageService({ folder: userData, key: 'bench' })
-  storage.openForWriting()
+  const storage = openStore(userData)
   const library = new LocalCollectionService({
     storage,
     settings: new AppSettingsService(storage),

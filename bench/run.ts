@@ -182,10 +182,12 @@ function print({ subject, atMost, ours, baseline, unit = 'ms' }: Row): void {
   const mark = ratio > atMost ? '!' : ' '
   isFine &&= ratio <= atMost
   const times = `${ratio.toFixed(2)} ${mark}`.padStart(20)
-  const limit = brief(atMost).padStart(7)
-  say(`${subject.padEnd(width)}${times}  ${limit}    ${brief(ours)} / ${brief(baseline)} ${unit}`)
+  const limit = roundToThreeDigits(atMost).padStart(7)
+  say(
+    `${subject.padEnd(width)}${times}  ${limit}    ${roundToThreeDigits(ours)} / ${roundToThreeDigits(baseline)} ${unit}`,
+  )
 }
 
-function brief(measured: number): string {
+function roundToThreeDigits(measured: number): string {
   return String(Number(measured.toPrecision(3)))
 }

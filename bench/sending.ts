@@ -10,7 +10,8 @@ import { UploadLedger } from '../host/sending/uploadLedger'
 import { createTestTvServices } from '../host/tv/testTvServices'
 import { startHome } from '../simulators/home'
 import { tvKeyOf } from '../shared/tvKeys'
-import { createUploads, openStore } from './createUploads'
+import { createUploads } from './createUploads'
+import { openStore } from './openStore'
 import { compareWithBaseline, NotMeasurableError, type Comparison } from './compareWithBaseline'
 
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
@@ -62,7 +63,7 @@ export const measureSendingNewPicture = (): Promise<Comparison> =>
   })
 
 /** A record of sent art that contains the given number of pieces. Each record has a store of its own. */
-async function recordOf(folder: string, pieces: number): Promise<SentArtRecord> {
+async function createSentArtRecord(folder: string, pieces: number): Promise<SentArtRecord> {
   const sentArt = new SentArtRecord(openStore(join(folder, `${pieces}`)))
   await sentArt.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
   const { artworks, contentIndex } = await sentArt.readState()
@@ -82,7 +83,7 @@ const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
  */
 export const measureFindingSentPictures = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
-    const [many, some] = [await recordOf(folder, 10_000), await recordOf(folder, 1000)]
+    const [many, some] = [await createSentArtRecord(folder, 10_000), await createSentArtRecord(folder, 1000)]
     return compareWithBaseline(
       100,
       () => many.findTvsWithAnyFraming(tiles),
@@ -93,7 +94,7 @@ export const measureFindingSentPictures = (): Promise<Comparison> =>
 /** Recording a send, and then finding out which of 200 pictures are on a TV. Baseline: only recording the send. */
 export const measureFindingSentPicturesAfterSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
-    const sentArt = await recordOf(folder, 1000)
+    const sentArt = await createSentArtRecord(folder, 1000)
     let sent = 1000
     const send = () => sentArt.recordPresent(artworkOf(++sent), tv, { contentId: `MY_F${sent}` })
     return compareWithBaseline(

@@ -9,11 +9,12 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import { readConfiguration } from '../host/configuration'
-import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import type { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { createPieceRecords } from './store'
 import { medianRound, assertDisplay } from './compareWithBaseline'
 import type { Comparison } from './compareWithBaseline'
+import { openStore } from './openStore'
 
 const STARTS = 5
 
@@ -34,12 +35,7 @@ export async function compareStartWithEmptyStore(
   assertDisplay()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
-    const store = new AtomicStorageService({
-      folder: join(folder, 'large'),
-      key: readConfiguration().storeKey,
-    })
-    store.openForWriting()
-    await fill(store)
+    await fill(openStore(join(folder, 'large'), readConfiguration().storeKey))
 
     const rounds: Comparison[] = []
     for (let i = 0; i < STARTS; i++) {
@@ -94,7 +90,7 @@ async function measureStartToFirstPaint(
   const start = Date.now()
   const child = spawn(program, args, { env: { ...process.env, ...env }, stdio: 'ignore' })
   const ended = once(child, 'exit')
-  while (!(await pages(port)).some((url) => url.includes(address) && !url.includes('/enter/'))) {
+  while (!(await listPageAddresses(port)).some((url) => url.includes(address) && !url.includes('/enter/'))) {
     if (child.exitCode !== null) throw new Error('No window opened.')
     await sleep(20)
   }
@@ -118,7 +114,7 @@ export const firstPaintTimestamp = (page: Page): Promise<number> =>
     }
   })
 
-const pages = (port: number): Promise<string[]> =>
+const listPageAddresses = (port: number): Promise<string[]> =>
   fetch(`http://127.0.0.1:${port}/json/list`).then(
     async (answer) => ((await answer.json()) as { url: string }[]).map(({ url }) => url),
     () => [],
@@ -133,7 +129,7 @@ async function measureStartToFirstWindow(data: string): Promise<number> {
     stdio: 'ignore',
   })
   const ended = new Promise((resolve) => host.once('exit', resolve))
-  while (!(await hasWindow(port))) {
+  while (!(await listPageAddresses(port)).some((url) => url.includes('?window='))) {
     if (host.exitCode !== null) throw new Error('Orvella opened no window.')
     await sleep(5)
   }
@@ -142,12 +138,6 @@ async function measureStartToFirstWindow(data: string): Promise<number> {
   await ended
   return ms
 }
-
-const hasWindow = (port: number): Promise<boolean> =>
-  fetch(`http://127.0.0.1:${port}/json/list`).then(
-    async (answer) => (await answer.text()).includes('?window='),
-    () => false,
-  )
 
 async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1')

@@ -1,8 +1,8 @@
 import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import type { Comparison } from './compareWithBaseline'
+import { openStore } from './openStore'
 
 const PIECES = 5000
 const WRITES = 600
@@ -14,8 +14,7 @@ const WRITES = 600
 export async function measureSmallWritesToLargeStore(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
-    const store = new AtomicStorageService({ folder, key: 'bench' })
-    store.openForWriting()
+    const store = openStore(folder)
     await store.atomicWrite('tvArtworkTracking', createPieceRecords())
     const content = readFileSync(join(folder, 'orvella-storage'))
 

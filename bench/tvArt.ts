@@ -106,7 +106,7 @@ async function measureOpeningTvArt(name: string): Promise<number> {
  */
 export async function countRerenderedTvArtTiles(): Promise<Comparison> {
   const { page, end } = await openTvsWithArt(200)
-  const drawn = (event: () => unknown) => countRerenderedElements(page, '[data-zoom-item]', event)
+  const countRerendered = (event: () => unknown) => countRerenderedElements(page, '[data-zoom-item]', event)
   try {
     await page.evaluate(() => {
       const waiting: ((picture: string) => void)[] = []
@@ -122,10 +122,10 @@ export async function countRerenderedTvArtTiles(): Promise<Comparison> {
 
     let rerendered = 0
     for (let i = 0; i < 10; i++)
-      rerendered += await drawn(() => page.evaluate(() => window.answerThumbnailRequest()))
+      rerendered += await countRerendered(() => page.evaluate(() => window.answerThumbnailRequest()))
     const tile = (place: number) => page.locator('[data-content-id]').nth(place)
     await tile(0).click()
-    for (const place of [1, 2, 3, 4]) rerendered += await drawn(() => tile(place).click())
+    for (const place of [1, 2, 3, 4]) rerendered += await countRerendered(() => tile(place).click())
     return { ours: rerendered, baseline: 10 + 4 * 2 }
   } finally {
     await end()

@@ -38,9 +38,9 @@ export async function measureWindowFrameWithoutServer(): Promise<Comparison> {
     return await compareWithBaseline(
       10,
       async () => {
-        const mend = silence()
+        const endSilence = silence()
         await reload(page)
-        mend()
+        endSilence()
       },
       () => reload(page),
     )
