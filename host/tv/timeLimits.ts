@@ -95,8 +95,8 @@ export interface PoolTimeLimits {
    */
   thumbnailRetry: number
   /**
-   * How long after Orvella's start or the computer's wake-up `reach` repeats all failed attempts. The computer's network
-   * may not be ready yet.
+   * After Orvella's start and the computer's wake-up, `reach` repeats all failed attempts for this long, because the
+   * computer's network may not be ready yet.
    */
   startUp: number
   /** The pause between the computer's wake-up and the first attempt to connect, because its network needs a moment. */

@@ -27,14 +27,14 @@ export class TvOrientations {
     if (asked) return asked
     if (Date.now() - (this.silentSince.get(connection) ?? 0) < ASK_SILENT_TV_AGAIN_MS)
       return Promise.resolve()
-    const question = this.ask(connection)
+    const question = this.readAndSaveOrientation(connection)
       .catch(() => {})
       .finally(() => this.questions.delete(connection))
     this.questions.set(connection, question)
     return question
   }
 
-  private async ask(connection: TvConnection): Promise<void> {
+  private async readAndSaveOrientation(connection: TvConnection): Promise<void> {
     const orientation = await connection.settings.getCurrentRotation().catch((error: unknown) => {
       if (isTvRefusal(error)) return null
       throw error

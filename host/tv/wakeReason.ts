@@ -10,7 +10,7 @@ import type { TvKey } from '../../shared/tvKeys'
 export interface WakeReason {
   text:
     | `a person ${string}`
-    /** An automation that runs at most once a day. */
+    /** Only automations that run at most once a day may wake TVs. */
     | `the automation ${string}`
     | 'Orvella was started, and "Auto-Reconnect" is on'
   /** The time of the click, or of the automation's start. */

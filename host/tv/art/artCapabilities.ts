@@ -36,7 +36,7 @@ export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this 
 
 /**
  * The requests that read the settings of older TVs. `item` is the name that newer TVs use for the setting. Callers get
- * it for all TVs.
+ * the settings of older TVs under these names, too.
  */
 const LEGACY_SETTINGS = [
   { item: 'brightness', request: 'get_brightness' },
@@ -53,7 +53,7 @@ export const createEmptyArtCapabilities = (): ArtCapabilities => ({
   answeredSettings: new Set(),
 })
 
-/** For error reports. They are JSON, so this has an array in place of the `Set`. */
+/** Describes the capabilities for error reports. These are JSON, so they get an array in place of the `Set`. */
 export const summarizeArtCapabilities = ({
   slideshow,
   artmodeSettings,

@@ -296,7 +296,7 @@ export class ArtOnTv {
       }
     }
     if (options.onlyCached) throw createArtListUnavailableError('No list is cached')
-    const result = this.askForList(mustBeReadable)
+    const result = this.readListFromTv(mustBeReadable)
     const mine = { changesByOthers, result }
     this.reading = mine
     try {
@@ -306,7 +306,7 @@ export class ArtOnTv {
     }
   }
 
-  private async askForList(mustBeReadable: boolean): Promise<ArtList> {
+  private async readListFromTv(mustBeReadable: boolean): Promise<ArtList> {
     const { changesByOthers } = this.list
     const accept = (payload: unknown): ArtList | null => {
       const list = parseArtList(payload)

@@ -44,7 +44,9 @@ export class TvMattesAndFilters {
     const items: ArtItemSettings[] = []
     for (const contentId of ids) {
       const item = byId.get(contentId)
-      items.push(item ? await this.settingsOf(connection, item, currentArt, options) : missingItem(contentId))
+      items.push(
+        item ? await this.readSettings(connection, item, currentArt, options) : missingItem(contentId),
+      )
     }
     return { items }
   }
@@ -103,7 +105,7 @@ export class TvMattesAndFilters {
     return filterIdOrNullIfUnknown(await connection.art.tryToReadPieceDetails(item.content_id))
   }
 
-  private async settingsOf(
+  private async readSettings(
     connection: MattesAndFiltersConnection,
     item: TvArtItem,
     currentArt: TvAnswer | null,

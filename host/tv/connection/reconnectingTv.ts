@@ -120,7 +120,7 @@ export class ReconnectingTv {
     signal?.throwIfAborted()
     // If the TV was on after the user's click, it was switched off on purpose since then, so it isn't woken.
     const mayWake = allowsWaking(reason, this.tvKey) && this.lastOnAt < reason.since + LATE_MESSAGE_MS
-    const stopWaking = mayWake ? this.wake(reason) : () => {}
+    const stopWaking = mayWake ? this.wakeAndSearch(reason) : () => {}
     try {
       const connected = connectRepeatedly(connection, {
         connect: () => this.connectOnce(onQuestion),
@@ -157,7 +157,7 @@ export class ReconnectingTv {
   }
 
   /** Wakes the TV, and searches for it at other addresses, until the returned function is called. */
-  private wake(reason: WakeReason): () => void {
+  private wakeAndSearch(reason: WakeReason): () => void {
     const { connection, tv, tvKey } = this
     const { options, limits, allowPrompts } = this.context
     this.wakers += 1
@@ -197,11 +197,11 @@ export class ReconnectingTv {
   private connectUnlessRefused(onQuestion?: () => void): Promise<void> {
     const { connection, tv } = this
     if (!connection.hasRefused(tv)) return connection.connect(tv, onQuestion)
-    this.reconnectLater()
+    this.searchAndReconnectLater()
     return Promise.reject(notConnectedError())
   }
 
-  private reconnectLater(): void {
+  private searchAndReconnectLater(): void {
     clearTimeout(this.reconnectTimer)
     this.failures += 1
     // Searches for the TV at other addresses, because its address may have changed after a power cut.
@@ -263,7 +263,7 @@ export class ReconnectingTv {
     this.context.connectionChanged(this, change)
     this.tellOfNewQuestion()
     if (this.isConnected) this.handleConnected()
-    if (connection.state === 'off') this.reconnectLater()
+    if (connection.state === 'off') this.searchAndReconnectLater()
   }
 
   private handleConnected(): void {

@@ -132,12 +132,12 @@ export class TvConnection {
     this.thumbnails = this.artApplication.thumbnails
     this.receiver = {
       opened: (socket) => {
-        if (socket === this.channel?.socket) this.enter('waiting')
+        if (socket === this.channel?.socket) this.changeState('waiting')
       },
-      isRightTv: (socket) => this.isCheckedTv(socket),
-      received: (message, socket) => this.received(message, socket),
+      isRightTv: (socket) => this.isCheckedTvElseDrop(socket),
+      received: (message, socket) => this.handleMessage(message, socket),
       closed: (socket, ...ending) => {
-        if (socket === this.channel?.socket) this.channelClosed(this.channel, ...ending)
+        if (socket === this.channel?.socket) this.handleChannelClosed(this.channel, ...ending)
       },
     }
   }
@@ -254,7 +254,7 @@ export class TvConnection {
   // From one state to the next
 
   /** The only place that changes the state. */
-  private enter(state: ConnectionState, failure: Error | null = null): void {
+  private changeState(state: ConnectionState, failure: Error | null = null): void {
     this.state = state
     this.failure = failure
     clearTimeout(this.silence)
@@ -327,7 +327,7 @@ export class TvConnection {
     if (reason === 'ignored') tokens.countIgnoredAllowQuestion(this.currentTv!)
     this.attempt += 1
     this.closeChannel()
-    this.enter('off', failure)
+    this.changeState('off', failure)
   }
 
   /**
@@ -339,7 +339,7 @@ export class TvConnection {
     const isWanted = () => attempt === this.attempt
     this.closeChannel()
     this.currentTv = tv
-    this.enter('checking')
+    this.changeState('checking')
     const { otherTvAnswered = async () => {}, deviceIdReceived = async () => null } = this.options
     try {
       if (afterMs) await pause(afterMs)
@@ -348,7 +348,7 @@ export class TvConnection {
           ...this.services,
           isWanted,
           learned: (record) => void (this.currentTv = record),
-          onQuestion: () => isWanted() && this.enter('asking'),
+          onQuestion: () => isWanted() && this.changeState('asking'),
           otherTvAnswered,
           deviceIdReceived,
         },
@@ -363,7 +363,7 @@ export class TvConnection {
       const webSocket = createTvSocket(this.services.lan, checked.tv.ip, 'com.samsung.art-app', checked.token)
       const socket = new ArtSocket(webSocket, checked.tv, this.receiver, this.services)
       this.channel = { ...checked, socket, openedAt: this.services.now(), isGreeted: false }
-      this.enter('opening')
+      this.changeState('opening')
     } catch (error) {
       if (isWanted()) this.endConnection(error as Error)
     }
@@ -382,7 +382,7 @@ export class TvConnection {
         return this.handleAllowed(tv)
       case 'ms.channel.unauthorized':
         // From an older TV, this isn't a refusal yet: its viewer can still choose Allow.
-        if (!tv._is2024OrNewer) return this.enter('asking')
+        if (!tv._is2024OrNewer) return this.changeState('asking')
         if (isUsingStoredToken) return this.replaceToken(channel)
         void tokens.clearTokenForTV(tv, token!)
         return this.endConnection(new NotAllowedError('denied'))
@@ -411,12 +411,12 @@ export class TvConnection {
     this.wasDenied = false
     this.silentChannels = 0
     this.artApplication.forgetInterfaceAndArtMode()
-    this.enter('ready')
+    this.changeState('ready')
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})
     void this.settings.readAndKeepForReports()
   }
 
-  private channelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
+  private handleChannelClosed({ tv }: Channel, code: number, reason: string, error: Error | null): void {
     const ending = { code, reason, error: error?.message }
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', ending)
     // Older TVs report "Deny" only by closing the connection with code 1006. With another code, the TV may only have
@@ -437,7 +437,7 @@ export class TvConnection {
    * TV in between. If another TV answers, this also drops the connection. If no answer comes, the result is true: the TV
    * may only be too busy to send its device information.
    */
-  private async isCheckedTv(socket: ArtSocket): Promise<boolean> {
+  private async isCheckedTvElseDrop(socket: ArtSocket): Promise<boolean> {
     const { lan, limits } = this.services
     const checkedId = this.channel?.device?.id
     const answer = await fetchDeviceAnswerOrThrow(lan, socket.tv.ip, limits.probe).catch(() => null)
@@ -461,7 +461,7 @@ export class TvConnection {
 
   // Messages
 
-  private received(parsed: ParsedMessage, socket: ArtSocket): void {
+  private handleMessage(parsed: ParsedMessage, socket: ArtSocket): void {
     recordTvMessage(parsed, this.diagnostics)
     const { message, answer } = parsed
     if (!message) return
@@ -470,9 +470,9 @@ export class TvConnection {
       else if (socket === this.channel?.socket) this.handleChannelEvent(message.event)
     } finally {
       const event = answer ? eventNameOf(answer) : ''
-      if (event === 'go_to_standby' && this.state === 'ready') this.enter('asleep')
+      if (event === 'go_to_standby' && this.state === 'ready') this.changeState('asleep')
       const isOn = event.includes('wakeup') || (answer && artmodeValueOf(answer) === 'on')
-      if (isOn && this.state === 'asleep') this.enter('ready')
+      if (isOn && this.state === 'asleep') this.changeState('ready')
       if (answer) this.emit('answer', answer)
     }
   }

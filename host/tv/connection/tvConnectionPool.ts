@@ -97,10 +97,10 @@ export class TvConnectionPool {
       [...wanted].find(([tvKey, other]) => !this.tvs.has(tvKey) && isSameTv(other, tv))?.[1]
     for (const pooled of [...this.tvs.values()]) {
       const tv = wanted.get(pooled.tvKey) ?? renamed(pooled.tv)
-      if (tv) this.update(pooled, tv)
+      if (tv) this.updateAndReconnectIfMoved(pooled, tv)
       else this.remove(pooled)
     }
-    for (const [tvKey, tv] of wanted) if (!this.tvs.has(tvKey)) this.add(tvKey, tv)
+    for (const [tvKey, tv] of wanted) if (!this.tvs.has(tvKey)) this.addAndConnect(tvKey, tv)
     if (this.tvs.size === 0) this.stopPolling()
     else this.pollTimer ??= setInterval(() => this.makeWindowReadShownArt(), this.limits.artPoll)
   }
@@ -237,7 +237,7 @@ export class TvConnectionPool {
     return pooled
   }
 
-  private add(tvKey: TvKey, tv: TvRecord): void {
+  private addAndConnect(tvKey: TvKey, tv: TvRecord): void {
     const pooled = new ReconnectingTv(tvKey, tv, {
       options: this.options,
       limits: this.limits,
@@ -251,7 +251,7 @@ export class TvConnectionPool {
     this.connectNow([pooled])
   }
 
-  private update(pooled: ReconnectingTv, tv: TvRecord): void {
+  private updateAndReconnectIfMoved(pooled: ReconnectingTv, tv: TvRecord): void {
     const hasMoved = tv.ip !== pooled.tv.ip
     pooled.tv = tv
     this.rename(pooled, tvKeyOf(tv)!)
@@ -260,7 +260,9 @@ export class TvConnectionPool {
     this.connectNow([pooled])
   }
 
-  /** A TV that was added by its address gets its device id as its key once it has been connected. */
+  /**
+   * Changes a TV's key. A TV that was added by its address gets its device id as its key when it is first connected.
+   */
   private rename(pooled: ReconnectingTv, tvKey: TvKey): void {
     const before = pooled.tvKey
     if (tvKey === before) return

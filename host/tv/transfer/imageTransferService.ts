@@ -116,7 +116,8 @@ export class ImageTransferService {
       await this.unconfirmed.forgetRecordedUpload(tvKey, hash)
       return { ...result, ...size }
     }
-    if (earlier) return finish(await this.resultOf(earlier.sent, earlier.confirmation, connection))
+    if (earlier)
+      return finish(await this.readVersionAndBuildResult(earlier.sent, earlier.confirmation, connection))
 
     const sent = await this.storeAsUnconfirmed(tvKey, hash, apiVersion !== '0.97', connection)
     const upload: Upload = {
@@ -147,7 +148,7 @@ export class ImageTransferService {
     const send =
       upload.transport === 'socket-d2d' ? this.sendUploadRequest(upload) : this.sendRequestWithPicture(upload)
     send.catch((error: Error) => this.confirmations.rejectUnlessArrived(upload, error))
-    const result = await this.resultOf(sent, await confirmed, connection)
+    const result = await this.readVersionAndBuildResult(sent, await confirmed, connection)
     if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvKey, result.content_id)
     return finish(result)
   }
@@ -177,7 +178,7 @@ export class ImageTransferService {
    * along, this reads the TV's list to find out, and waits up to `uploadLook` if the TV doesn't list the picture yet.
    * The result's `version` is the date under which the TV lists the picture.
    */
-  private async resultOf(
+  private async readVersionAndBuildResult(
     sent: SentPicture,
     { contentId, categoryId, isCertain, listedDate }: Confirmation,
     connection: UploadConnection,

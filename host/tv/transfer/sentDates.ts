@@ -36,7 +36,10 @@ export interface Confirmation {
 interface DateSearchOptions {
   /** How the TV has confirmed the picture. Only with this can Orvella find out that the TV doesn't list its dates. */
   confirmation?: Confirmation
-  /** The ids to which the search is limited. If they include `undefined`, the search isn't limited. */
+  /**
+   * The ids of the pieces that may be the picture. If they include `undefined`, the TV has reported a piece without its
+   * id, so any piece may be the picture.
+   */
   among?: ReadonlySet<string | undefined>
   /** Rejects if the list can't be read. Without this option, the result is then null. */
   throwOnError?: boolean

@@ -71,7 +71,7 @@ export class UnconfirmedUploads {
 
   /**
    * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, "Send again"
-   * would send no second copy after a restart, because Orvella would take the first one for an unconfirmed upload.
+   * would send no second copy after a restart, because Orvella would mistake the first one for an unconfirmed upload.
    */
   async forgetRecordedUpload(tvKey: TvKey, hash: string): Promise<void> {
     this.unrecorded = this.unrecorded.filter(

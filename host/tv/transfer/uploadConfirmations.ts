@@ -170,7 +170,7 @@ export class UploadConfirmations {
     const { contentId, categoryId } = confirmation
     this.context.record('image-added', upload, { contentId, categoryId })
     this.context.unconfirmed.setAsideUntilRecorded(upload)
-    this.end(pending, () => pending.resolve(confirmation))
+    this.endUpload(pending, () => pending.resolve(confirmation))
   }
 
   /**
@@ -217,11 +217,11 @@ export class UploadConfirmations {
       upload.sideTransfer.abort()
       this.context.unconfirmed.removeInMemory(upload)
     }
-    this.end(pending, () => pending.reject(error))
+    this.endUpload(pending, () => pending.reject(error))
   }
 
   /** Settles an upload. Does nothing if it has already ended. */
-  private end(pending: PendingUpload, settle: () => void): void {
+  private endUpload(pending: PendingUpload, settle: () => void): void {
     const { artUuid, hash } = pending.upload
     if (!this.pending.delete(artUuid)) return
     clearTimeout(pending.timer)

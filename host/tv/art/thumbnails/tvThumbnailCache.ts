@@ -47,9 +47,9 @@ export class TvThumbnailCache {
   }
 
   /**
-   * Saves a thumbnail that a TV has sent in place of earlier ones with this id, and returns the file's path. Returns
-   * null without saving anything if `version` is missing, because the TV may give a photo's id to another photo. Only
-   * Samsung's art needs no version.
+   * Saves a thumbnail from a TV, and returns the file's path. The file replaces earlier thumbnails with the same id.
+   * Returns null without saving anything if `version` is missing, because the TV may give a photo's id to another
+   * photo. Only Samsung's art needs no version.
    */
   async saveThumbnailIfUnambiguous(
     tvKey: Key,

@@ -20,7 +20,9 @@ import type { SentRequests } from './sentRequests'
 import { eventNameOf, requestIdOf } from './tvMessage'
 
 export interface ArtApplicationContext {
-  /** The connection to the TV. If the TV reports a new picture, only uploads over this connection can be meant. */
+  /**
+   * The connection to the TV. If the TV reports a new picture, it can only belong to an upload over this connection.
+   */
   connection: UploadConnection
   /** The socket that is in use now. */
   socket(): ArtSocket | null
@@ -60,7 +62,8 @@ export class ArtApplicationClient {
   }
 
   /**
-   * Call this for each new connection, because the TV may have been updated or switched to a programme before it.
+   * Call this for each new connection. While the TV wasn't connected, it may have been updated or switched to a
+   * programme.
    */
   forgetInterfaceAndArtMode(): void {
     this.artInterface = createEmptyArtInterfaceInfo()
