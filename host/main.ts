@@ -77,7 +77,7 @@ const readySteps: Step[] = [
   },
   {
     name: 'note whose walls an earlier version has synced',
-    run: ({ settings, wallSync }) => wallSync.noteLastSignedInUser(settings.current().auth.sessionUser),
+    run: ({ settings, wallSync }) => wallSync.assignOldWallsToLastUser(settings.current().auth.sessionUser),
   },
   { name: 'start the scheduler', run: startScheduler },
   { name: 'make the tray', run: (host) => host.tray.createTray(host) },

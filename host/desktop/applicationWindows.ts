@@ -42,7 +42,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     openDevTools: host.configuration.developmentMode && !startHidden,
   })
   host.windows.mainWindow = window
-  if (startHidden) host.pageUnloader.unloadAfterPause()
+  if (startHidden) host.pageUnloader.unloadAfterAnHour()
   // The saved TVs are connected only when the main window exists. They may ask for permission, and the onboarding
   // window doesn't show which TV asks.
   host.settings.callWithTvsNowAndAfterEachSave(host.pool.setSavedTvs)
@@ -54,7 +54,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     if (host.quitting.isQuitting) return
     event.preventDefault()
     window.hide()
-    host.pageUnloader.unloadAfterPause()
+    host.pageUnloader.unloadAfterAnHour()
   })
   window.on('closed', () => {
     if (host.windows.mainWindow === window) host.windows.mainWindow = null

@@ -57,16 +57,16 @@ export class AutoUpdater {
   setupAutoUpdater(): void {
     const { updater } = this
     if (!updater)
-      return this.setUpdaterState({ status: 'unsupported', resolution: null, checkedAt: Date.now() })
+      return this.setAndReportState({ status: 'unsupported', resolution: null, checkedAt: Date.now() })
 
     const { pushes } = this.context
     const calm = { error: null, resolution: null }
     updater.on('checking-for-update', () => {
-      if (!this.isReady) this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() })
+      if (!this.isReady) this.setAndReportState({ status: 'checking', ...calm, checkedAt: Date.now() })
     })
     updater.on('update-available', (info) => {
       if (this.isReady && info.version === this.state.info?.version) return
-      this.setUpdaterState({
+      this.setAndReportState({
         status: 'available',
         info: { ...info },
         progress: 0,
@@ -76,14 +76,20 @@ export class AutoUpdater {
       pushes.toMainOrOnboardingWindow('updater.onUpdateAvailable', { ...info })
     })
     updater.on('update-not-available', (info) => {
-      this.setUpdaterState({ status: 'idle', info: { ...info }, progress: 0, ...calm, checkedAt: Date.now() })
+      this.setAndReportState({
+        status: 'idle',
+        info: { ...info },
+        progress: 0,
+        ...calm,
+        checkedAt: Date.now(),
+      })
     })
     updater.on('download-progress', (progress) => {
-      this.setUpdaterState({ status: 'downloading', progress: Math.round(progress.percent), ...calm })
+      this.setAndReportState({ status: 'downloading', progress: Math.round(progress.percent), ...calm })
       pushes.toMainOrOnboardingWindow('updater.onDownloadProgress', { ...progress })
     })
     updater.on('update-downloaded', (info) => {
-      this.setUpdaterState({
+      this.setAndReportState({
         status: 'ready',
         info: { ...info },
         progress: 100,
@@ -130,7 +136,7 @@ export class AutoUpdater {
   async check(): Promise<UpdaterState> {
     const { updater } = this
     if (!updater || this.reportLocationIssue() || this.isBusy) return this.getUpdaterStateSnapshot()
-    this.setUpdaterState({ status: 'checking', error: null, resolution: null, checkedAt: Date.now() })
+    this.setAndReportState({ status: 'checking', error: null, resolution: null, checkedAt: Date.now() })
     try {
       await updater.checkForUpdates()
     } catch (error) {
@@ -147,7 +153,7 @@ export class AutoUpdater {
     const issue = this.reportLocationIssue()
     if (issue) return { ok: false, reason: issue.code, message: issue.message }
     if (this.isBusy) return { ok: true, alreadyInProgress: true }
-    this.setUpdaterState({ status: 'downloading', progress: 0, error: null, resolution: null })
+    this.setAndReportState({ status: 'downloading', progress: 0, error: null, resolution: null })
     updater.downloadUpdate().catch((error: Error) => {
       console.error('Update download failed:', error)
       this.setErrorState(error)
@@ -169,7 +175,7 @@ export class AutoUpdater {
     this.isInstalling = true
     quitting.isQuitting = true
     quitting.isQuitPromptInProgress = false
-    this.setUpdaterState({ status: 'installing', error: null, resolution: null })
+    this.setAndReportState({ status: 'installing', error: null, resolution: null })
     // The installation starts a moment later, so that the window still gets the answer to its request.
     setImmediate(() => updater.quitAndInstall())
     return { ok: true, action: 'install-update' }
@@ -200,7 +206,7 @@ export class AutoUpdater {
     return this.state.status === 'downloading' || this.isReady
   }
 
-  private setUpdaterState(patch: Partial<UpdaterState>): void {
+  private setAndReportState(patch: Partial<UpdaterState>): void {
     const { pushes, userMessages } = this.context
     const { status } = this.state
     this.state = { ...this.state, ...patch }
@@ -232,7 +238,7 @@ export class AutoUpdater {
   }
 
   private setUpdaterLocationIssue(issue: UpdaterLocationIssue): void {
-    this.setUpdaterState({
+    this.setAndReportState({
       status: 'error',
       info: null,
       progress: 0,
@@ -255,7 +261,7 @@ export class AutoUpdater {
   }
 
   private setErrorState({ message }: Error): void {
-    this.setUpdaterState({ status: 'error', error: message, resolution: null, checkedAt: Date.now() })
+    this.setAndReportState({ status: 'error', error: message, resolution: null, checkedAt: Date.now() })
   }
 }
 

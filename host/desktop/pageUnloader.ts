@@ -28,7 +28,7 @@ export class PageUnloader {
   constructor(private readonly context: Context) {}
 
   /** Unloads the page of the main window after an hour, if the window is still hidden then. */
-  unloadAfterPause(): void {
+  unloadAfterAnHour(): void {
     this.unloadAfter(AFTER_CLOSING_MS)
   }
 
@@ -41,26 +41,26 @@ export class PageUnloader {
 
   private unloadAfter(delayMs: number): void {
     this.unloadsAt = Math.max(this.unloadsAt, Date.now() + delayMs)
-    this.plan(this.unloadsAt - Date.now(), () => this.unloadWhenHiddenAndIdle())
+    this.schedule(this.unloadsAt - Date.now(), () => this.unloadWhenHiddenAndIdle())
   }
 
   private unloadWhenHiddenAndIdle(): void {
     const window = this.context.windows.mainWindow
     if (!window || window.visible) return
     if (window.page && this.context.isBusy(window.page))
-      return this.plan(LOOK_AGAIN_MS, () => this.unloadWhenHiddenAndIdle())
+      return this.schedule(LOOK_AGAIN_MS, () => this.unloadWhenHiddenAndIdle())
     window.unloadPageIfHidden()
-    this.plan(LOAD_EVERY_MS, () => this.loadBrieflyIfSignedIn())
+    this.schedule(LOAD_EVERY_MS, () => this.loadBrieflyIfSignedIn())
   }
 
   private loadBrieflyIfSignedIn(): void {
     const window = this.context.windows.mainWindow
     if (!window || window.visible) return
     if (this.context.isSignedIn()) this.loadIfUnloaded(window)
-    else this.plan(LOAD_EVERY_MS, () => this.loadBrieflyIfSignedIn())
+    else this.schedule(LOAD_EVERY_MS, () => this.loadBrieflyIfSignedIn())
   }
 
-  private plan(delayMs: number, task: () => void): void {
+  private schedule(delayMs: number, task: () => void): void {
     clearTimeout(this.timer)
     this.timer = setTimeout(task, delayMs).unref()
   }

@@ -21,10 +21,10 @@ function tvLine(tv: TvPoolDiagnostics): string {
   const uptime = tv.trackedForMs > 0 ? Math.round((tv.totalConnectedMs / tv.trackedForMs) * 100) : 0
   const facts = [`${uptime}% up`, `${connects} connects, ${drops} drops`]
   if (lastError) facts.push(`last error: ${lastError}`)
-  return `${dot(state)} *${name}* (${about}): ${[stateText(tv), ...facts].join(' · ')}`
+  return `${stateDot(state)} *${name}* (${about}): ${[stateText(tv), ...facts].join(' · ')}`
 }
 
-function dot(state: TvPoolDiagnostics['state']): string {
+function stateDot(state: TvPoolDiagnostics['state']): string {
   if (state === 'authorized') return '🟢'
   return state === 'disconnected' || state === 'error' ? '🔴' : '🟡'
 }

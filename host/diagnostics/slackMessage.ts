@@ -65,18 +65,22 @@ export function formatSlackMessage(
   )
   if (keyFindings.length > 0) {
     blocks.push(
-      list(
+      titledList(
         'Key Findings',
         keyFindings.map((finding) => `• ${finding}`),
       ),
     )
   }
   if (multiTv?.label) {
-    blocks.push({ type: 'context', elements: [mrkdwn(`🧪 Test build: *${multiTv.label}*`)] })
+    blocks.push({ type: 'context', elements: [escapedMrkdwn(`🧪 Test build: *${multiTv.label}*`)] })
   }
   if (multiTv) {
     const { tvLines, wallLines, sendLines } = formatMultiTvLines(multiTv)
-    blocks.push(list('All TVs', tvLines), list('Walls', wallLines), list('Recent sends', sendLines))
+    blocks.push(
+      titledList('All TVs', tvLines),
+      titledList('Walls', wallLines),
+      titledList('Recent sends', sendLines),
+    )
   }
   if (breadcrumbs.length > 0) {
     const newest = breadcrumbs.slice(-SHOWN_BREADCRUMBS)
@@ -84,24 +88,25 @@ export function formatSlackMessage(
       ({ timestamp, category, message }) =>
         `\`${/T([^.]*)\./.exec(timestamp)?.[1] ?? '?'}\` [${category}] ${message}`,
     )
-    blocks.push(list('Recent Breadcrumbs', lines))
+    blocks.push(titledList('Recent Breadcrumbs', lines))
   }
   return { blocks }
 }
 
-export const textSection = (text: string): Block => ({ type: 'section', text: mrkdwn(text) })
+export const textSection = (text: string): Block => ({ type: 'section', text: escapedMrkdwn(text) })
 
-const list = (title: string, lines: string[]): Block => textSection([`*${title}:*`, ...lines].join('\n'))
+const titledList = (title: string, lines: string[]): Block =>
+  textSection([`*${title}:*`, ...lines].join('\n'))
 
 const fields = (values: Record<string, unknown>): Block => ({
   type: 'section',
   fields: Object.entries(values).map(([label, value]) =>
-    mrkdwn(`*${label}:*\n${String(value)}`, LONGEST_FIELD),
+    escapedMrkdwn(`*${label}:*\n${String(value)}`, LONGEST_FIELD),
   ),
 })
 
 /** Escapes and shortens a text. Unescaped, a TV named "<!channel>" would notify everybody in the chat. */
-const mrkdwn = (text: string, longest = LONGEST_TEXT): Text => ({
+const escapedMrkdwn = (text: string, longest = LONGEST_TEXT): Text => ({
   type: 'mrkdwn',
   text: text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').slice(0, longest),
 })

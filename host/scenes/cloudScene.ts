@@ -22,7 +22,7 @@ export interface CloudPiece extends PieceWithTv {
   thumbUrl?: string | null
 }
 
-/** Returns where a piece came from, if this computer knows it. */
+/** Returns the original picture of a piece. Null if this computer doesn't know it. */
 export type FindSource = (piece: CloudPiece) => SceneItemSource | null
 
 /** Whether the scene was edited after it was last sent to the account. If it was never sent, any edit counts. */

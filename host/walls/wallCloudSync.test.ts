@@ -303,7 +303,7 @@ test('after an update from an earlier version, a wall that a phone has deleted b
   await here.hang(wall('hall', 'a'), wall('den', 'b'))
   anna.walls.push({ ...wall('hall', 'a') })
   await here.storage.atomicWrite('wallCloudSync.knownWallIds', ['hall', 'den'])
-  here.walls.noteLastSignedInUser({ id: anna.id, email: null })
+  here.walls.assignOldWallsToLastUser({ id: anna.id, email: null })
   await report(here)
   expect([summaryOnComputer(here), summaryOf(anna)]).toEqual(Array(2).fill(['hall at 0']))
 })

@@ -92,10 +92,10 @@ export class WallCloudSync {
   }
 
   /**
-   * Earlier versions of Orvella didn't store whose account the synced walls are on. Call this at the start, so that they
-   * count as those of the last user before another one can sign in.
+   * Earlier versions of Orvella didn't store whose account the synced walls are on. Call this at the start, before
+   * another user can sign in, so that these walls are recorded as those of the last user.
    */
-  noteLastSignedInUser(user: SessionUser | null): void {
+  assignOldWallsToLastUser(user: SessionUser | null): void {
     if (user) this.services.owed.addUserToRecordOfEarlierVersion(user.id)
   }
 

@@ -198,7 +198,7 @@ export class WallSends {
     try {
       for (const [index, picture] of pictures.entries()) {
         onProgress({ tvKey, status: 'sending', index, total: pictures.length })
-        const sent = await this.send(tv, picture, index === 0)
+        const sent = await this.makeAndUploadFile(tv, picture, index === 0)
         shown ??= { tvKey, success: true, ...sent, tv }
       }
       return shown!
@@ -210,7 +210,7 @@ export class WallSends {
     }
   }
 
-  private async send(tv: TvRecord, picture: PictureToSend, wantsThumbnail: boolean) {
+  private async makeAndUploadFile(tv: TvRecord, picture: PictureToSend, wantsThumbnail: boolean) {
     const { tempFolder, images, uploads, multiTvDiagnostics } = this.context
     const path = join(tempFolder, `orvella-wall-${Date.now()}-${randomBytes(4).toString('hex')}.jpg`)
     try {

@@ -39,7 +39,7 @@ interface HeicPicture extends Size {
  * is about a gigabyte of memory.
  */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
-/** Each running decoder needs about 70 MB of memory besides the picture. It is counted as this many more pixels. */
+/** Each running decoder needs about 70 MB of memory besides the picture, which is as much as this many pixels need. */
 const PIXELS_OF_DECODER = 4_000_000
 
 const HEADER_ROOM_BESIDES_PROFILE = 256

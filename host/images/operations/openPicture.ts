@@ -23,13 +23,13 @@ export function getOrientedDimensions({
  * Whether every browser shows a file with this header correctly. Browsers can show other files rotated, animated, in
  * wrong colours or not at all.
  */
-const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
+const isShownByAllBrowsers = ({ format, space, orientation = 1 }: Metadata) =>
   space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))
 
 /** The size in which a picture is displayed, and whether browsers need a copy in another format. */
 export const uprightSizeFromHeader = (header: Metadata): PictureSize => ({
   ...getOrientedDimensions(header),
-  ...(!isOrdinary(header) && { needsCopy: true }),
+  ...(!isShownByAllBrowsers(header) && { needsCopy: true }),
 })
 
 /**
