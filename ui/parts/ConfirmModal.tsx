@@ -51,7 +51,10 @@ export function ConfirmModal({
   )
 }
 
-/** Has its own state, so that the button isn't busy with the last question's work when the dialog opens again. */
+/**
+ * A component of its own, so that its state starts again each time the dialog opens. Otherwise, the button could still
+ * be busy with the work of the previous question.
+ */
 function ConfirmButton({
   variant,
   label,

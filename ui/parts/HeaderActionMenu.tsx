@@ -61,13 +61,13 @@ export function HeaderActionMenu({
         items={visible}
         label={triggerTooltip}
         onClose={() => setOpen(false)}
-        onChoose={(item) => void run(item)}
+        onChoose={(item) => void runOrShowError(item)}
       />
     </div>
   )
 }
 
-async function run(item: MenuItem) {
+async function runOrShowError(item: MenuItem) {
   try {
     await item.onClick()
   } catch (error) {

@@ -62,7 +62,10 @@ function MenuPanel({
   // Otherwise, the menu's button gets it.
   const [before] = useState(() => document.activeElement)
 
-  /** Closes the menu and gives the focus back. After a click elsewhere, the clicked element gets the focus instead. */
+  /**
+   * Closes the menu and gives the focus back. Not used for a click elsewhere, because the clicked element then gets the
+   * focus.
+   */
   const close = useCallback(() => {
     const target = owner ? owner.current : before
     if (menu.current?.contains(document.activeElement) && target instanceof HTMLElement) {
@@ -75,9 +78,13 @@ function MenuPanel({
     const element = menu.current
     if (isLeaving || !element) return
     const put = () =>
-      place(element, owner?.current?.getBoundingClientRect() ?? new DOMRect(x ?? 0, y ?? 0), owner ? 8 : 0)
+      placeMenu(
+        element,
+        owner?.current?.getBoundingClientRect() ?? new DOMRect(x ?? 0, y ?? 0),
+        owner ? 8 : 0,
+      )
     put()
-    controls(element)[0]?.focus({ preventScroll: true })
+    enabledItems(element)[0]?.focus({ preventScroll: true })
     window.addEventListener('resize', put)
     window.addEventListener('scroll', put, true)
     return () => {
@@ -156,9 +163,9 @@ function MenuPanel({
   )
 }
 
-/** Moves the focus within the menu if the user has pressed a key for that. Returns whether this is so. */
+/** Moves the focus to another item if the user has pressed an arrow key, Home or End. Returns whether it did so. */
 function moveFocus(event: KeyboardEvent<HTMLDivElement>): boolean {
-  const buttons = controls(event.currentTarget)
+  const buttons = enabledItems(event.currentTarget)
   const current = buttons.findIndex((button) => button === document.activeElement)
   const next = {
     ArrowDown: (current + 1) % buttons.length,
@@ -172,7 +179,7 @@ function moveFocus(event: KeyboardEvent<HTMLDivElement>): boolean {
   return true
 }
 
-function controls(menu: HTMLElement) {
+function enabledItems(menu: HTMLElement) {
   return [...menu.querySelectorAll<HTMLElement>('button:not([aria-disabled="true"])')]
 }
 
@@ -180,7 +187,7 @@ function controls(menu: HTMLElement) {
  * Puts the menu below its button, aligned with the button's right edge. After a right-click, puts the menu's corner at
  * the clicked point. Near an edge of the window, the menu opens upwards or moves inwards.
  */
-function place(menu: HTMLElement, anchor: DOMRect, gap: number) {
+function placeMenu(menu: HTMLElement, anchor: DOMRect, gap: number) {
   const { offsetWidth: width, offsetHeight: height } = menu
   const left = anchor.width ? anchor.right - width : anchor.left
   const below = anchor.bottom + gap

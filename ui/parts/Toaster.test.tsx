@@ -21,7 +21,7 @@ function moveWindow(place: 'in front' | 'behind'): void {
   isInFront = place === 'in front'
   act(() => void window.dispatchEvent(new Event(isInFront ? 'focus' : 'blur')))
 }
-/** Takes two steps, because a message starts a second timer when it begins to disappear. */
+/** Advances the clock in two steps, because a message starts a second timer when it begins to disappear. */
 async function pass(ms: number): Promise<void> {
   await act(() => vi.advanceTimersByTimeAsync(ms - 200))
   await act(() => vi.advanceTimersByTimeAsync(200))

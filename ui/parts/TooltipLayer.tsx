@@ -24,10 +24,10 @@ export function nameTooltipAttributes(name: string | undefined, hint?: string): 
     : tooltipAttributes(hint)
 }
 
-const isCut = (control: Element) =>
+const isTextCutOff = (control: Element) =>
   [control, ...control.querySelectorAll('*')].some((part) =>
     part instanceof HTMLSelectElement
-      ? isChoiceCut(part)
+      ? isSelectedOptionCutOff(part)
       : part.textContent &&
         (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4),
   )
@@ -35,7 +35,7 @@ const isCut = (control: Element) =>
 /**
  * Measures the text of the selected option, because a select's `scrollWidth` doesn't show whether this text is cut off.
  */
-function isChoiceCut(select: HTMLSelectElement): boolean {
+function isSelectedOptionCutOff(select: HTMLSelectElement): boolean {
   const { font, paddingLeft, paddingRight } = getComputedStyle(select)
   const pen = document.createElement('canvas').getContext('2d')!
   pen.font = font
@@ -74,7 +74,7 @@ export function TooltipLayer() {
       if (!control) return
       const hint = control.getAttribute('data-tooltip-content') ?? ''
       const name = control.getAttribute('data-tooltip-name')
-      const text = name && !hint.includes(name) && isCut(control) ? `${name}\n${hint}`.trim() : hint
+      const text = name && !hint.includes(name) && isTextCutOff(control) ? `${name}\n${hint}`.trim() : hint
       if (text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
     }
     const onPointer = ({ pointerType, target, screenX, screenY }: PointerEvent) => {

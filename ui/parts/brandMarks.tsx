@@ -12,7 +12,7 @@ const mark = (drawing: ReactNode) =>
     )
   }
 
-const turns = (count: number, drawing: ReactNode) =>
+const rotatedCopies = (count: number, drawing: ReactNode) =>
   Array.from({ length: count }, (_, i) => (
     <g key={i} transform={`rotate(${(i * 360) / count} 12 12)`}>
       {drawing}
@@ -34,7 +34,7 @@ export const AppleMark = mark(
 
 export const ClaudeMark = mark(
   <g stroke="currentColor" strokeWidth="1.9" strokeLinecap="round">
-    {turns(12, <path d="M12 9.500V2.5" />)}
+    {rotatedCopies(12, <path d="M12 9.500V2.5" />)}
   </g>,
 )
 
@@ -65,7 +65,7 @@ export const ZedMark = mark(
 
 export const OpenAiMark = mark(
   <g fill="none" stroke="currentColor" strokeWidth="1.7" strokeLinejoin="round">
-    {turns(6, <path d="M12 8.2 8.7 6.300V5.200a3.7 3.7 0 0 1 6.4-2.600l.9.9" />)}
+    {rotatedCopies(6, <path d="M12 8.2 8.7 6.300V5.200a3.7 3.7 0 0 1 6.4-2.600l.9.9" />)}
     <path d="m12 8.2 3.3 1.900v3.800L12 15.800l-3.3-1.900v-3.800Z" />
   </g>,
 )

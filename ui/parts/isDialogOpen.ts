@@ -1,2 +1,5 @@
-/** Whether a dialog of the page is open. Those that the host draws over the page pass on no keys or clicks anyway. */
+/**
+ * Whether the page shows a dialog. Dialogs that the host draws over the page don't count: the page gets no keys or
+ * clicks while one of them is open.
+ */
 export const isDialogOpen = () => document.querySelector('[aria-modal]') !== null

@@ -6,7 +6,10 @@ const tallest = 22
 const widest = 42
 const lineWidth = 1.5
 const usualWidth = 24
-/** A wide wall is first scaled to this width. It is then narrowed, but to no less than `strongestSqueeze` of it. */
+/**
+ * A wide wall is first scaled to this width. Then only its width is reduced further, at most to the fraction
+ * `strongestSqueeze`.
+ */
 const widthBeforeSqueezing = 30
 const strongestSqueeze = 0.75
 const leastSqueezedHeight = 11

@@ -64,17 +64,17 @@ export function useGridPinchZoom(
       lastUsedEvent = event
       event.preventDefault()
 
-      gesture ??= begin(area, event, current.current.columns)
+      gesture ??= beginPinch(area, event, current.current.columns)
       if (!gesture) return
       const limits = { ...current.current, startColumns: gesture.startColumns }
       Object.assign(gesture, pinchAfterWheelEvent(gesture.wheelSum, event.deltaY, limits))
       gesture.point = { x: event.clientX, y: event.clientY }
-      draw(gesture)
+      drawScaledGrid(gesture)
       window.clearTimeout(timer)
-      timer = window.setTimeout(settle, quietTime)
+      timer = window.setTimeout(endPinch, quietTime)
     }
 
-    const settle = () => {
+    const endPinch = () => {
       if (!gesture) return
       const ended = gesture
       gesture = null
@@ -90,7 +90,7 @@ export function useGridPinchZoom(
       // size for a moment.
       flushSync(() => {
         onSetColumns(columns)
-        clear(ended)
+        clearStyles(ended)
       })
     }
 
@@ -98,12 +98,16 @@ export function useGridPinchZoom(
     return () => {
       document.removeEventListener('wheel', onWheel)
       window.clearTimeout(timer)
-      if (gesture) clear(gesture)
+      if (gesture) clearStyles(gesture)
     }
   }, [anyElementOfScreen])
 }
 
-function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['columns']): Gesture | null {
+function beginPinch(
+  area: HTMLElement,
+  event: WheelEvent,
+  columns: PinchZoomOptions['columns'],
+): Gesture | null {
   const grid = [...area.querySelectorAll<HTMLElement>(gridSelector)].find(
     (one) => one.getClientRects().length,
   )
@@ -129,7 +133,7 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
   return { grid, startColumns, wheelSum: 0, scale: 1, origin: point, point, bounds, items }
 }
 
-function draw({ grid, scale, origin, bounds, items }: Gesture) {
+function drawScaledGrid({ grid, scale, origin, bounds, items }: Gesture) {
   grid.style.transform = `scale(${scale})`
   for (const { element, box, shown } of items) {
     const visible = Math.min(1, visibleFraction(scaleAround(origin, scale, box), bounds) / shown)
@@ -138,7 +142,7 @@ function draw({ grid, scale, origin, bounds, items }: Gesture) {
   }
 }
 
-function clear({ grid, items }: Gesture) {
+function clearStyles({ grid, items }: Gesture) {
   for (const { element } of items) Object.assign(element.style, { opacity: '', willChange: '' })
   Object.assign(grid.style, { transform: '', transformOrigin: '', willChange: '' })
 }
@@ -146,7 +150,7 @@ function clear({ grid, items }: Gesture) {
 function bounceBack(gesture: Gesture, hasNewGesture: () => boolean) {
   const { grid, scale, items } = gesture
   if (prefersReducedMotion()) {
-    clear(gesture)
+    clearStyles(gesture)
     return
   }
   for (const { element } of items) {

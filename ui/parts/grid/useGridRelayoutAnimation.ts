@@ -46,8 +46,8 @@ const longestWay = 1.25
 const readTracks = (grid: HTMLElement) => getComputedStyle(grid).gridTemplateColumns
 
 /**
- * Lets the items of a grid slide to their new places when its number of columns changes. This only works for changes
- * before which the caller has called the returned function.
+ * Lets the items of a grid slide to their new places when its number of columns changes. The caller must call the
+ * returned function right before the change. Otherwise, the items don't slide.
  */
 export function useGridRelayoutAnimation(
   container: RefObject<HTMLElement | null>,
@@ -71,7 +71,7 @@ export function useGridRelayoutAnimation(
     let after = look.current()
     if (!after || after.columns === before.columns) return
     if (anchor && keepInPlace(anchor, before, after)) after = look.current()
-    if (after) animate(before, after)
+    if (after) slideOrFadeIn(before, after)
   }, [columnsValue])
 
   return useCallback(() => {
@@ -123,7 +123,7 @@ function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
   return scroller.scrollTop !== start
 }
 
-function animate(before: Snapshot, after: Snapshot) {
+function slideOrFadeIn(before: Snapshot, after: Snapshot) {
   const [first] = after.items.values()
   if (!first) return
   const bounds = visibleBoxOfScrollingAncestor(first.element)
@@ -133,7 +133,7 @@ function animate(before: Snapshot, after: Snapshot) {
     if (
       !old ||
       !intersects(old.box, bounds) ||
-      wayBetween(old.box, box) > longestWay * Math.max(box.width, box.height)
+      distanceBetweenCentres(old.box, box) > longestWay * Math.max(box.width, box.height)
     ) {
       element.animate([{ opacity: 0 }, { opacity: 1 }], motion)
       continue
@@ -156,5 +156,5 @@ function animate(before: Snapshot, after: Snapshot) {
   }
 }
 
-const wayBetween = (a: DOMRect, b: DOMRect) =>
+const distanceBetweenCentres = (a: DOMRect, b: DOMRect) =>
   Math.hypot(a.left + a.width / 2 - b.left - b.width / 2, a.top + a.height / 2 - b.top - b.height / 2)

@@ -91,7 +91,7 @@ class Drag {
     private readonly options: RefObject<DragSelection>,
   ) {
     this.pointer = begun
-    this.start = this.inGrid(begun)
+    this.start = this.relativeToGrid(begun)
     this.kept = new Set(begun.shiftKey ? options.current.selectedKeys() : [])
   }
 
@@ -101,10 +101,10 @@ class Drag {
     if (this.scrolling === undefined) {
       if (way < dragThresholdPx) return
       if (!this.begun.shiftKey) this.options.current.clearSelection()
-      this.scrolling = window.setInterval(() => this.scroll(), scrollEveryMs)
+      this.scrolling = window.setInterval(() => this.scrollNearEdge(), scrollEveryMs)
     }
     this.pointer = event
-    this.draw()
+    this.drawFrameAndSelect()
   }
 
   /** Ends the drag. Returns false if the pointer has hardly moved, because this was a click. */
@@ -120,12 +120,12 @@ class Drag {
     if (frame) frame.hidden = true
   }
 
-  private inGrid({ clientX, clientY }: { clientX: number; clientY: number }) {
+  private relativeToGrid({ clientX, clientY }: { clientX: number; clientY: number }) {
     const { left, top } = this.grid.getBoundingClientRect()
     return { x: clientX - left, y: clientY - top }
   }
 
-  private scroll(): void {
+  private scrollNearEdge(): void {
     const scroller = this.options.current.scroller.current
     if (!scroller) return
     const { top, bottom } = scroller.getBoundingClientRect()
@@ -133,19 +133,19 @@ class Drag {
     scroller.scrollTop += edgeScrollStep(this.pointer.clientY, top, bottom)
     if (scroller.scrollTop === before) return
     this.hasScrolled = true
-    this.draw()
+    this.drawFrameAndSelect()
   }
 
-  private draw(): void {
+  private drawFrameAndSelect(): void {
     const { keysInArea, change, frame, keepsAfterScroll } = this.options.current
-    const { x, y } = this.inGrid(this.pointer)
+    const { x, y } = this.relativeToGrid(this.pointer)
     const area = {
       left: Math.min(x, this.start.x),
       top: Math.min(y, this.start.y),
       right: Math.max(x, this.start.x),
       bottom: Math.max(y, this.start.y),
     }
-    this.show(area, frame.current)
+    this.showFrame(area, frame.current)
 
     const touched = keysInArea(area).filter((key) => !this.kept.has(key))
     const isTouched = new Set(touched)
@@ -157,7 +157,7 @@ class Drag {
     if (added.length || removed.length) change(added, removed)
   }
 
-  private show({ left, top, right, bottom }: Box, frame: HTMLElement | null): void {
+  private showFrame({ left, top, right, bottom }: Box, frame: HTMLElement | null): void {
     if (!frame) return
     frame.hidden = false
     Object.assign(frame.style, {

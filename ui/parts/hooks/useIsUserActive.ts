@@ -7,8 +7,8 @@ let lastInputAt = Date.now()
 
 /**
  * Whether the user has used the mouse or the keyboard in the last half minute. If not, they may have left the computer
- * while this window has the focus. A component that renders for another reason gets the current value, but only an
- * input makes it render again.
+ * while this window has the focus. The next input makes the component render again, but the end of the half minute
+ * doesn't: the component gets this change at its next render.
  */
 export const useIsUserActive = () => useSyncExternalStore(listen, isActive)
 

@@ -37,7 +37,7 @@ export function useModalFocus(
     if (!active || !element) return
     panels.push(element)
     openers.set(element, before)
-    if (!element.contains(document.activeElement)) focus(inside.current ?? element)
+    if (!element.contains(document.activeElement)) focusWithoutScrolling(inside.current ?? element)
 
     const onKey = (event: KeyboardEvent) => {
       if (panels.at(-1) !== element || event.defaultPrevented) return
@@ -46,7 +46,7 @@ export function useModalFocus(
         event.preventDefault()
         escape.current?.()
       }
-      if (event.key === 'Tab') keepInside(element, event)
+      if (event.key === 'Tab') keepTabInside(element, event)
     }
     document.addEventListener('keydown', onKey)
     const stopMovingFocus = moveFocusFromRemovedControls(element)
@@ -67,7 +67,8 @@ export function useModalFocus(
     if (!active || !element) return
     return () => {
       const current = document.activeElement
-      if (element.contains(current) || current === document.body) focus(controlOrItsOpener(before))
+      if (element.contains(current) || current === document.body)
+        focusWithoutScrolling(controlOrItsOpener(before))
     }
   }, [panel, active, before])
 }
@@ -94,7 +95,7 @@ export function focusableControlsIn(area: HTMLElement): HTMLElement[] {
   )
 }
 
-function keepInside(panel: HTMLElement, event: KeyboardEvent) {
+function keepTabInside(panel: HTMLElement, event: KeyboardEvent) {
   const controls = focusableControlsIn(panel)
   const edge = event.shiftKey ? controls[0] : controls.at(-1)
   const current = document.activeElement
@@ -113,14 +114,15 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent) {
 function moveFocusFromRemovedControls(panel: HTMLElement): () => void {
   let last: Element | null = null
   const onFocus = ({ target }: FocusEvent) => {
-    // After a mouse click, the next item would only get keys that aren't meant for it.
+    // Only controls that were reached by keyboard count. After a mouse click, the user doesn't expect the next key to
+    // press a button of the next item.
     last = target instanceof Element && target.matches(':focus-visible') ? target : null
   }
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected || document.activeElement !== document.body) return
     const removal = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)))
     const neighbour = [removal?.nextSibling, removal?.previousSibling].find((node) => node?.isConnected)
-    focus(focusableControlsIn(panel).find((control) => neighbour?.contains(control)) ?? panel)
+    focusWithoutScrolling(focusableControlsIn(panel).find((control) => neighbour?.contains(control)) ?? panel)
   })
   panel.addEventListener('focusin', onFocus)
   observer.observe(panel, { childList: true, subtree: true })
@@ -130,6 +132,6 @@ function moveFocusFromRemovedControls(panel: HTMLElement): () => void {
   }
 }
 
-function focus(element: Element | null) {
+function focusWithoutScrolling(element: Element | null) {
   if (element instanceof HTMLElement) element.focus({ preventScroll: true })
 }
