@@ -9,8 +9,9 @@ export function ignoreFirstTouchOfInvisibleButtons(): void {
   const onPress = ({ pointerType, target }: PointerEvent) => {
     restore()
     const touched = pointerType === 'touch' && target instanceof Element ? findInvisibleGroup(target) : null
-    // Browsers look for the touched element again when the finger is lifted, and don't find this one then. The second
-    // touch counts even if the button is invisible again: some browsers hide it while the mouse pointer is elsewhere.
+    // When the finger is lifted, browsers look for the touched element again. They don't find this one without pointer
+    // events, so it isn't clicked. The second touch counts even if the button is invisible again: some browsers hide it
+    // while the mouse pointer is elsewhere.
     if (touched !== last) touched?.style.setProperty('pointer-events', 'none')
     last = touched
   }

@@ -19,7 +19,7 @@ export function toProxiedUrl(url: string | null | undefined): string | null {
   if (!url) return null
   let address = url
   for (let step = 0; step < mostWrappers; step++) {
-    const inner = wrappedBy(address)
+    const inner = addressInsideProxyUrl(address)
     if (!inner) break
     address = inner
   }
@@ -72,7 +72,7 @@ function loadsDirectly(url: string): boolean {
   return pictureHosts.openDomains.some((domain) => isHostOnDomain(hostname, domain))
 }
 
-function wrappedBy(address: string): string | null {
+function addressInsideProxyUrl(address: string): string | null {
   if (!URL.canParse(address)) return null
   const { host, pathname, searchParams } = new URL(address)
   const isProxy = accountServerHosts().includes(host) && pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH

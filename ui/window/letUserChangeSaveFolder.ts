@@ -15,7 +15,7 @@ export async function letUserChangeSaveFolder(
 ): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()
   if (!folder) return null
-  if (!currentFolder || folder === currentFolder) return save(folder, false)
+  if (!currentFolder || folder === currentFolder) return changeSaveFolder(folder, false)
   const collections = await countCollections(folder)
   const hasLibrary = collections !== null
   if (!(await (hasLibrary ? askToAdopt(collections) : askToMove()))) return null
@@ -23,15 +23,15 @@ export async function letUserChangeSaveFolder(
     onMoving(folder)
     return await withPageKeptOpen(async () => {
       if (hasLibrary) await hostBridge.library.copyCollectionsTo(folder).catch(rethrowIfFixable)
-      return save(folder, !hasLibrary)
+      return changeSaveFolder(folder, !hasLibrary)
     }).finally(() => onMoving(null))
   } catch (error) {
     if (!hasCode(error, 'LIBRARY_AWAY')) throw error
-    return (await askToBeginNew()) ? save(folder, false) : null
+    return (await askToBeginNew()) ? changeSaveFolder(folder, false) : null
   }
 }
 
-async function save(saveFolderPath: string, moveExistingLibrary: boolean): Promise<string> {
+async function changeSaveFolder(saveFolderPath: string, moveExistingLibrary: boolean): Promise<string> {
   const { library } = await hostBridge.settings.updateLibraryPreferences({
     saveFolderPath,
     moveExistingLibrary,

@@ -1,4 +1,7 @@
-/** The names under which macOS lists Orvella in each section. Terminal may always use the local network. */
+/**
+ * The names under which macOS lists Orvella in each section. "Terminal" isn't listed under "Local Network", because
+ * macOS always lets it use the network.
+ */
 const programs = { 'Local Network': '"node"', 'Files & Folders': '"node" and "Terminal"' }
 
 /**

@@ -34,10 +34,10 @@ export function normalizeSavedTv(tv: WindowTv): unknown {
   return {
     ...tv,
     deviceKey: tvKeyOf(tv),
-    name: readable(tv.name),
-    customName: readable(tv.customName),
-    deviceName: readable(tv.deviceName),
-    modelName: readable(tv.modelName),
+    name: withDecodedEntities(tv.name),
+    customName: withDecodedEntities(tv.customName),
+    deviceName: withDecodedEntities(tv.deviceName),
+    modelName: withDecodedEntities(tv.modelName),
   }
 }
 
@@ -46,4 +46,4 @@ export function normalizeSavedTvList<T>(list: readonly T[] | null | undefined): 
   return Array.isArray(list) ? list.map((tv: T) => normalizeSavedTv(tv)) : []
 }
 
-const readable = <T>(text: T) => (typeof text === 'string' ? decodeHtmlEntities(text) : text)
+const withDecodedEntities = <T>(text: T) => (typeof text === 'string' ? decodeHtmlEntities(text) : text)

@@ -28,7 +28,10 @@ interface ApiRequest extends Omit<AccountServerRequest, 'authorization'> {
   signal?: AbortSignal
   /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
-  /** Sends the request in another way, with this `Authorization` header. Resolves to the server's answer. */
+  /**
+   * Sends the request instead of the client, for example through a special request to the host. Gets the
+   * `Authorization` header, and resolves to the server's answer.
+   */
   deliver?: (authorization: string) => Promise<{ status: number; text: string }>
 }
 
@@ -58,7 +61,7 @@ export class ApiClient {
     this.refresher = new SessionRefresher({
       readRefreshToken: () => this.sessions.getRefreshToken(),
       readLatestRefreshToken: () => this.sessions.getLatestRefreshToken(),
-      requestRefresh: (refreshToken) => this.exchange(refreshToken),
+      requestRefresh: (refreshToken) => this.requestNewTokens(refreshToken),
       persistSession: ({ session, user }) =>
         this.sessions.save({
           accessToken: session?.access_token ?? null,
@@ -106,7 +109,7 @@ export class ApiClient {
     for (;;) {
       const token = this.sessions.getAccessToken()
       try {
-        return await this.ask<Body>(request, token ? `Bearer ${token}` : authorizationWhenSignedOut())
+        return await this.sendOnce<Body>(request, token ? `Bearer ${token}` : authorizationWhenSignedOut())
       } catch (failure) {
         const isRefused = failure instanceof RequestFailure && failure.status === 401
         // After a sign-out, the request must not be repeated with the next user's token.
@@ -142,14 +145,14 @@ export class ApiClient {
    * Gets new tokens for a refresh token. If the user signs out meanwhile, the request is cancelled, because the new
    * tokens would sign the user in again.
    */
-  private async exchange(refreshToken: string): Promise<SessionResponse> {
+  private async requestNewTokens(refreshToken: string): Promise<SessionResponse> {
     const { sessionSignal } = this.sessions
     const body = { refresh_token: refreshToken }
     const request = { method: 'POST', path: '/api/auth/refresh', body } as const
-    return (await this.ask<SessionResponse>(request, '', sessionSignal)).body
+    return (await this.sendOnce<SessionResponse>(request, '', sessionSignal)).body
   }
 
-  private async ask<Body>(
+  private async sendOnce<Body>(
     request: ApiRequest,
     authorization: string,
     sessionSignal?: AbortSignal,
@@ -158,7 +161,7 @@ export class ApiClient {
     const { status, text } = await this.fetchText(request, authorization, sessionSignal)
     const ok = status >= 200 && status < 300
     if (ok && isWebPage(text)) throw new RequestFailure(ACCOUNT_OUT_OF_REACH_MESSAGE, method, path)
-    const body = parse(text)
+    const body = parseJsonOrText(text)
     if (ok) return { status, body: body as Body }
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
   }
@@ -193,7 +196,7 @@ function withQuery(path: string, query: Query): string {
 }
 
 /** Parses an answer, or returns its text if it isn't JSON, such as an empty answer or an error page. */
-function parse(text: string): unknown {
+function parseJsonOrText(text: string): unknown {
   try {
     return parseJsonWithoutLocalFiles(text, location.href)
   } catch {

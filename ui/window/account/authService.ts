@@ -46,8 +46,8 @@ export class AuthService {
     this.sessions.clear()
   }
 
-  getTokenExpiry(token = this.getToken()): number | null {
-    return getTokenExpiry(token)
+  getTokenExpiry(): number | null {
+    return getTokenExpiry(this.getToken())
   }
 
   /**
@@ -160,10 +160,8 @@ export class AuthService {
    * Completes a sign-in with Google, with Apple or with the link in a confirmation mail: gets the session and the user,
    * and stores both.
    */
-  handleOAuthCallback(payload: SignInResult | string, refreshToken?: string): Promise<SessionResponse> {
+  handleOAuthCallback(given: SignInResult): Promise<SessionResponse> {
     return withErrorLoggedAndRethrown('OAuth callback error:', async () => {
-      const given: SignInResult =
-        typeof payload === 'string' ? { accessToken: payload, refreshToken } : payload
       const result = { ...given, ...(given.callbackUrl && parseOAuthCallbackUrl(given.callbackUrl)) }
       if (result.error) throw new Error(result.error)
 
@@ -171,7 +169,7 @@ export class AuthService {
         const user = typeof result.user === 'object' ? result.user : null
         const saved = this.saveAuthResponse({ ...result, user })
         if (saved.user) return saved
-        if (result.session.access_token && result.session.refresh_token) return this.loadUserOfNewSession()
+        if (result.session.access_token && result.session.refresh_token) return this.loadUserOrDeleteSession()
       }
       if (result.provider === 'apple' && result.authorizationCode && result.identityToken) {
         return this.exchangeNativeAppleSignIn(result)
@@ -179,7 +177,7 @@ export class AuthService {
       if (result.accessToken && result.refreshToken) {
         this.sessions.clearPageCopyForNextSignIn()
         this.saveSession({ access_token: result.accessToken, refresh_token: result.refreshToken })
-        return this.loadUserOfNewSession()
+        return this.loadUserOrDeleteSession()
       }
       throw new Error('Missing tokens in OAuth callback')
     })
@@ -224,7 +222,7 @@ export class AuthService {
   }
 
   /** Loads the user of a new session. If this fails, the sign-in has failed, so the session is deleted. */
-  private async loadUserOfNewSession(): Promise<SessionResponse> {
+  private async loadUserOrDeleteSession(): Promise<SessionResponse> {
     const { sessionSignal } = this.sessions
     try {
       const profile = await this.getProfile()

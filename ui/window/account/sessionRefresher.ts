@@ -8,7 +8,7 @@ interface RefreshSteps {
    * Reads the refresh token again after the server has refused it. If Orvella is open in several browser tabs, another
    * tab may have stored a newer token.
    */
-  readLatestRefreshToken?(): string | null
+  readLatestRefreshToken(): string | null
   requestRefresh(refreshToken: string): Promise<SessionResponse>
   persistSession(response: SessionResponse): void
   onRefreshed(response: SessionResponse): void
@@ -17,7 +17,6 @@ interface RefreshSteps {
    * token, the server has refused that token, too.
    */
   onExpired(error: unknown): void
-  isRejection?(error: unknown): boolean
 }
 
 /** Whether the server has really refused the token. All other failures may be temporary, such as a missing network. */
@@ -36,26 +35,25 @@ export class SessionRefresher {
   }
 
   private async run(): Promise<SessionResponse> {
-    const { readRefreshToken, readLatestRefreshToken = readRefreshToken, onRefreshed, onExpired } = this.steps
-    const { isRejection = isRefreshRejection } = this.steps
+    const { readRefreshToken, readLatestRefreshToken, onRefreshed, onExpired } = this.steps
     const token = readRefreshToken()
     if (!token) throw new Error('No refresh token available')
 
-    const response = await this.exchange(token)
+    const response = await this.refreshAndStore(token)
       .catch((refused: unknown) => {
-        if (!isRejection(refused)) throw refused
+        if (!isRefreshRejection(refused)) throw refused
         const latest = readLatestRefreshToken()
-        return latest && latest !== token ? this.exchange(latest) : Promise.reject(refused)
+        return latest && latest !== token ? this.refreshAndStore(latest) : Promise.reject(refused)
       })
       .catch((error: unknown) => {
-        if (isRejection(error)) onExpired(error)
+        if (isRefreshRejection(error)) onExpired(error)
         throw error
       })
     onRefreshed(response)
     return response
   }
 
-  private async exchange(refreshToken: string): Promise<SessionResponse> {
+  private async refreshAndStore(refreshToken: string): Promise<SessionResponse> {
     const response = await this.steps.requestRefresh(refreshToken)
     if (!response?.session?.access_token || !response.session.refresh_token) {
       throw new Error('Refresh response did not include a session')

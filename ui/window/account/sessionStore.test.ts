@@ -6,7 +6,7 @@ import { SessionStore, type UsedCopy } from './sessionStore'
 const now = 5000
 
 /** Creates a session store with a fake host, whose file contains `saved`. */
-function disk(saved: SavedSession | SignedOutMarker | null = null, isPagePrivate = true) {
+function createStoreWithFile(saved: SavedSession | SignedOutMarker | null = null, isPagePrivate = true) {
   const file = { saved, isFull: false }
   const host = {
     readSavedSession: () => ({ ok: true as const, session: file.saved }),
@@ -30,7 +30,7 @@ const session = (refreshToken: string, savedAt: number): SavedSession => ({
   savedAt,
 })
 
-function windowHolds(refreshToken: string, savedAt: number | null) {
+function putIntoLocalStorage(refreshToken: string, savedAt: number | null) {
   localStorage.setItem('auth_token', `access ${refreshToken}`)
   localStorage.setItem('refresh_token', refreshToken)
   localStorage.setItem('auth_user', '{"id":"7"}')
@@ -53,8 +53,8 @@ test.each<
   ['a session that was never on disk', null, ['window', null], 'migrated', 'window'],
   ['no session at all', null, null, 'empty', null],
 ])('the newer of the two copies is restored if a start finds %s', (_, saved, held, outcome, token) => {
-  const { file, sessions } = disk(saved)
-  if (held) windowHolds(...held)
+  const { file, sessions } = createStoreWithFile(saved)
+  if (held) putIntoLocalStorage(...held)
   expect(sessions.restore()).toBe(outcome)
   expect([sessions.getRefreshToken(), sessions.getUser()?.id ?? null]).toEqual([token, token && '7'])
   if (token) expect(file.saved).toMatchObject({ refreshToken: token })
@@ -62,15 +62,15 @@ test.each<
 })
 
 test('a sign-out gets a later time than its session, even if the clock was set back', () => {
-  const { file, sessions } = disk()
-  windowHolds('window', now + 1000)
+  const { file, sessions } = createStoreWithFile()
+  putIntoLocalStorage('window', now + 1000)
   sessions.clear()
   expect(file.saved).toEqual({ signedOutAt: now + 1001 })
   expect(localStorage).toHaveLength(0)
 })
 
 test('a full disk doesn’t sign the user out, and a change keeps the rest of the session', () => {
-  const { file, sessions } = disk()
+  const { file, sessions } = createStoreWithFile()
   file.isFull = true
   sessions.save({ accessToken: 'a', refreshToken: 'r', user: { id: '7' } })
   sessions.save({ user: null })
@@ -82,19 +82,19 @@ test('a full disk doesn’t sign the user out, and a change keeps the rest of th
 })
 
 test('the refresh token on disk is used if it is newer than the one in the window', () => {
-  windowHolds('window', 10)
-  expect(disk(session('disk', 10)).sessions.getLatestRefreshToken()).toBe('disk')
-  expect(disk(session('disk', 9)).sessions.getLatestRefreshToken()).toBe('window')
-  expect(disk({ signedOutAt: 20 }).sessions.getLatestRefreshToken()).toBe('window')
+  putIntoLocalStorage('window', 10)
+  expect(createStoreWithFile(session('disk', 10)).sessions.getLatestRefreshToken()).toBe('disk')
+  expect(createStoreWithFile(session('disk', 9)).sessions.getLatestRefreshToken()).toBe('window')
+  expect(createStoreWithFile({ signedOutAt: 20 }).sessions.getLatestRefreshToken()).toBe('window')
 })
 
 test('a page in the user’s own browser keeps no tokens in its storage, not even those of an earlier version', () => {
-  windowHolds('window', 10)
-  const { file, sessions } = disk(null, false)
+  putIntoLocalStorage('window', 10)
+  const { file, sessions } = createStoreWithFile(null, false)
   expect(localStorage).toHaveLength(0)
   sessions.restore()
   expect(file.saved).toMatchObject({ refreshToken: 'window' })
   sessions.save({ refreshToken: 'next' })
   expect([sessions.getRefreshToken(), localStorage.length]).toEqual(['next', 0])
-  expect(disk(file.saved, false).sessions.restore()).toBe('durable')
+  expect(createStoreWithFile(file.saved, false).sessions.restore()).toBe('durable')
 })

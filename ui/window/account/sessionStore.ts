@@ -52,7 +52,7 @@ export class SessionStore {
   }: SessionStoreOptions = {}) {
     this.host = host
     this.now = now
-    this.memory = isPagePrivate ? null : this.takeFromLocalStorage()
+    this.memory = isPagePrivate ? null : this.moveOutOfLocalStorage()
   }
 
   /** Aborted at the next sign-out or sign-in. Use it to cancel requests for this user. */
@@ -80,16 +80,16 @@ export class SessionStore {
 
   /** The newest refresh token. If Orvella has renewed the session in another browser tab, this is the token on disk. */
   getLatestRefreshToken(): string | null {
-    const saved = this.readDurable()
+    const saved = this.readCopyOnDisk()
     return saved && 'refreshToken' in saved && saved.refreshToken && (saved.savedAt ?? 0) >= this.savedAt
       ? saved.refreshToken
       : this.getRefreshToken()
   }
 
   save(changes: SessionChanges): Session {
-    const session = { ...this.local(), ...changes, savedAt: this.nextStamp() }
-    this.writeDurable(session)
-    this.writeLocal(session)
+    const session = { ...this.readPageCopy(), ...changes, savedAt: this.timeAfterLastChange() }
+    this.writeCopyOnDisk(session)
+    this.writePageCopy(session)
     return session
   }
 
@@ -98,21 +98,21 @@ export class SessionStore {
    * never stored with the previous user.
    */
   clearPageCopyForNextSignIn(): void {
-    this.end()
-    this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: this.savedAt })
+    this.abortSessionSignal()
+    this.writePageCopy({ accessToken: null, refreshToken: null, user: null, savedAt: this.savedAt })
   }
 
   /** Deletes the session in the page and on disk, and aborts `sessionSignal`. */
   clear(): void {
-    const signedOutAt = this.nextStamp()
-    this.end()
+    const signedOutAt = this.timeAfterLastChange()
+    this.abortSessionSignal()
     try {
       const answer = this.host().clearSavedSession({ signedOutAt })
       if (!answer.ok) throw new Error(answer.error)
     } catch (error) {
       console.error('Could not clear the saved session:', error)
     }
-    this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
+    this.writePageCopy({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
   }
 
   /** Deletes the tokens that the account has refused, but keeps their user, who is asked to sign in again. */
@@ -127,34 +127,34 @@ export class SessionStore {
    * first rendering.
    */
   restore(): UsedCopy {
-    const local = this.local()
-    const saved = this.readDurable()
+    const pageCopy = this.readPageCopy()
+    const saved = this.readCopyOnDisk()
     const isLater = (stamp: number | null | undefined) =>
-      local.refreshToken !== null && local.savedAt > (stamp ?? 0)
+      pageCopy.refreshToken !== null && pageCopy.savedAt > (stamp ?? 0)
 
-    if (local.refreshToken && (!saved || !local.savedAt)) {
-      const session = { ...local, savedAt: this.now() }
-      this.writeDurable(session)
-      this.writeLocal(session)
+    if (pageCopy.refreshToken && (!saved || !pageCopy.savedAt)) {
+      const session = { ...pageCopy, savedAt: this.now() }
+      this.writeCopyOnDisk(session)
+      this.writePageCopy(session)
       return 'migrated'
     }
     if (!saved) return 'empty'
     if (isLater('signedOutAt' in saved ? saved.signedOutAt : saved.savedAt)) {
-      this.writeDurable(local)
+      this.writeCopyOnDisk(pageCopy)
       return 'local'
     }
     if ('signedOutAt' in saved) {
-      if (local.accessToken || local.refreshToken) {
-        this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
+      if (pageCopy.accessToken || pageCopy.refreshToken) {
+        this.writePageCopy({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
       }
       return 'signed-out'
     }
-    if (saved.refreshToken === local.refreshToken && saved.savedAt === local.savedAt) return 'in-sync'
-    this.writeLocal(saved)
+    if (saved.refreshToken === pageCopy.refreshToken && saved.savedAt === pageCopy.savedAt) return 'in-sync'
+    this.writePageCopy(saved)
     return 'durable'
   }
 
-  private end(): void {
+  private abortSessionSignal(): void {
     this.ending.abort()
     this.ending = new AbortController()
   }
@@ -163,11 +163,11 @@ export class SessionStore {
     return Number(this.read('auth_session_saved_at')) || 0
   }
 
-  private nextStamp(): number {
+  private timeAfterLastChange(): number {
     return Math.max(this.now(), this.savedAt + 1)
   }
 
-  private local(): Session {
+  private readPageCopy(): Session {
     return {
       accessToken: this.getAccessToken(),
       refreshToken: this.getRefreshToken(),
@@ -176,14 +176,14 @@ export class SessionStore {
     }
   }
 
-  private writeLocal({ accessToken, refreshToken, user, savedAt }: Session): void {
+  private writePageCopy({ accessToken, refreshToken, user, savedAt }: Session): void {
     this.write('auth_token', accessToken)
     this.write('refresh_token', refreshToken)
     this.write('auth_user', user && JSON.stringify(user))
     this.write('auth_session_saved_at', savedAt ? String(savedAt) : null)
   }
 
-  private takeFromLocalStorage(): Map<string, string> {
+  private moveOutOfLocalStorage(): Map<string, string> {
     const taken = new Map<string, string>()
     for (const key of ['auth_token', 'refresh_token', 'auth_user', 'auth_session_saved_at']) {
       const text = this.read(key)
@@ -212,7 +212,7 @@ export class SessionStore {
     }
   }
 
-  private readDurable(): SavedSession | SignedOutMarker | null {
+  private readCopyOnDisk(): SavedSession | SignedOutMarker | null {
     try {
       const answer = this.host().readSavedSession()
       if (!answer.ok) throw new Error(answer.error)
@@ -223,7 +223,7 @@ export class SessionStore {
     }
   }
 
-  private writeDurable({ refreshToken, ...session }: Session): void {
+  private writeCopyOnDisk({ refreshToken, ...session }: Session): void {
     if (!refreshToken) return
     try {
       const answer = this.host().saveSession({ ...session, refreshToken })

@@ -35,8 +35,9 @@ interface PlaceProviderProps {
 const PlaceContext = createContext<Place | null>(null)
 
 /**
- * Provides the current location to the hooks in this file. The router's own hooks render a component again at every
- * navigation. These hooks only do so if the value that the component reads has changed.
+ * Provides the current location to the hooks in this file, and stores the window's history after each navigation. The
+ * router's own hooks render a component again at every navigation. These hooks only do so if the value that the
+ * component reads has changed.
  */
 export function PlaceProvider({ visited, children }: PlaceProviderProps) {
   const location = useLocation()

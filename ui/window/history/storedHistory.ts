@@ -38,7 +38,10 @@ const LOCATION = 'location'
  */
 const mostText = 3_000_000
 
-/** The place of unfinished work that several places share, such as the art for a wall. It ends with the history. */
+/**
+ * Used instead of a place for unfinished work that belongs to no single one, such as the art for a wall. This work is
+ * deleted together with the history.
+ */
 export const everyPlace = '*'
 
 /** Stores the current place, and deletes what belongs to places that aren't in the history any more. */
@@ -50,14 +53,14 @@ export function storeHistory({ key, pathname, search, state }: Location, visited
   if (JSON.stringify(place).length > mostText) return
   jsonStorage.set(LIST, { run, user: sessionStore.getUser()?.id, ...visited } satisfies StoredHistory)
   jsonStorage.set(entryOf(key, LOCATION), place)
-  forgetFarPlaces(visited)
+  deleteFarPlacesOverLimit(visited)
 }
 
 /**
  * If the stored places together are longer than `mostText`, deletes those that are farthest from the current place in
  * the history.
  */
-function forgetFarPlaces({ entries, cursor }: VisitedPlaces): void {
+function deleteFarPlacesOverLimit({ entries, cursor }: VisitedPlaces): void {
   const places = entries.map((place, index) => ({ place, distance: Math.abs(index - cursor) }))
   let length = 0
   for (const { place } of places.toSorted((one, other) => one.distance - other.distance)) {
