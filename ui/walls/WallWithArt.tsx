@@ -150,8 +150,8 @@ export function WallWithArt(props: WallWithArtProps) {
                 onReset={() => change((art) => framed.withFraming(art, null))}
                 onDone={isEach ? deselect : undefined}
                 {...(isEach
-                  ? { placement: 'above', at: middleOf(panelRect(framed.panels[0]!), 0) }
-                  : { placement: 'below', at: middleOf(wallBounds(artPanels), 1) })}
+                  ? { placement: 'above', at: middleOfTopOrBottom(panelRect(framed.panels[0]!), 0) }
+                  : { placement: 'below', at: middleOfTopOrBottom(wallBounds(artPanels), 1) })}
               />
             )}
           </>
@@ -200,7 +200,7 @@ export function WallWithArt(props: WallWithArtProps) {
   )
 }
 
-const middleOf = ({ x, y, width, height }: WallRect, down: 0 | 1) => ({
+const middleOfTopOrBottom = ({ x, y, width, height }: WallRect, down: 0 | 1) => ({
   x: x + width / 2,
   y: y + height * down,
 })

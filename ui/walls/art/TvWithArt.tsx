@@ -21,7 +21,10 @@ import { findStagedArt, type Framing, type StagedArt } from './wallArt'
 import { addToQueue } from './queueChanges'
 import styles from './WallArt.module.css'
 
-/** What all TVs of a wall have in common. Must stay the same object while nothing in it changes. */
+/**
+ * What all TVs of a wall have in common. Must stay the same object while nothing in it changes. Otherwise, all TVs
+ * would be rendered again.
+ */
 export interface WallOfTvs {
   wall: Wall
   /**
@@ -83,8 +86,8 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
   }
-  // Moves the art with the arrow keys. Enter gives the TV the pictures that are selected below the wall, for users
-  // who can't drag them.
+  // Moves the art with the arrow keys. Enter gives the TV the pictures that are selected in the tray, for users who
+  // can't drag them.
   const pressKey = (event: KeyboardEvent) => {
     gestures.nudge(panel, event)
     if (event.key !== 'Enter' || !takesArt) return

@@ -7,7 +7,7 @@ import { framingKey, pictureForAllTvs, withPieceFraming, type Framing, type Wall
  * Removes the art of TVs that are no longer on the wall. If only one TV is left, the picture for all TVs moves to its
  * queue, because a picture that spans a wall has no mat.
  */
-export function withoutArtOfRemovedTvs(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
+export function adaptArtToWallTvs(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
   const kept = missing.reduce(withoutQueueOfTv, art)
   const [tvKey, ...others] = tvKeys
@@ -16,7 +16,7 @@ export function withoutArtOfRemovedTvs(art: WallArt, tvKeys: readonly TvKey[]): 
     : kept
 }
 
-/** Also resets how the picture is framed on this TV. */
+/** Removes a picture from a TV's queue, and forgets how the user has framed it there. */
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
   const queue = art.queues.get(tvKey)
   if (!queue?.includes(id)) return art
@@ -42,8 +42,9 @@ export function withoutQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
 }
 
 /**
- * Also changes the arrangement to "one", so that the tray's only picture isn't sent to all TVs any more. If the art of
- * another TV is being framed, ends that, because the TV that gets the pictures would hardly be visible.
+ * Adds pictures to a TV's queue. Changes the arrangement to "one", so that the tray's only picture isn't sent to all
+ * TVs any more. If the user is framing the art of another TV, this ends, because all other TVs are drawn faintly
+ * meanwhile.
  */
 export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): WallArt {
   const queue = art.queues.get(tvKey) ?? []

@@ -10,7 +10,7 @@ import { waitUntilTvsShow } from '../../tv/connection/useTvLiveStates'
 import type { OpenWallTray } from './tray/wallTray'
 import { recipientTvKeysOf, buildWallSendRequest } from './wallSend'
 
-/** How long the art stays in the tray after a send if a TV doesn't tell that it shows it. */
+/** How long the art stays in the tray after a send if a TV doesn't report that it shows the new art. */
 const longestWaitMs = 8000
 
 /**
@@ -19,20 +19,20 @@ const longestWaitMs = 8000
  */
 export function useWallSend(
   wall: Wall,
-  { art, progress, clearAfterSend, whileSending }: OpenWallTray,
+  { art, progress, clearAfterSend, keepFilesWhileSending }: OpenWallTray,
   nameOf: NameOf,
 ) {
   const send = async () => {
     const request = buildWallSendRequest(wall, art)
     if (!request) return
-    await progress.whileSending(request, async () => {
+    await progress.sendUnlessRunning(request, async () => {
       const recipients = recipientTvKeysOf(request)
       const tvs = appStore
         .getState()
         .tvManagement.selectedTVs.filter((tv) => recipients.includes(tvKeyOf(tv) ?? ''))
       // The window doesn't connect the TVs first. The host does this for each TV on its own, so that TVs that are on
       // don't wait for the others.
-      const results = await whileSending(() =>
+      const results = await keepFilesWhileSending(() =>
         runSendOrShowError(tvs, 'send to wall', () => withPageKeptOpen(() => hostBridge.walls.send(request))),
       )
       if (results) announceWallResults(results, nameOf)

@@ -17,14 +17,14 @@ import {
   type WallArt,
 } from './wallArt'
 
-const tvs = (count: number) => (count === 1 ? '1 TV' : `${count} TVs`)
+const tvCountText = (count: number) => (count === 1 ? '1 TV' : `${count} TVs`)
 
 export function sendButtonLabel(art: WallArt): string {
   if (pictureForAllTvs(art)) return 'Send to Wall'
   const count = art.queues.size
   const pieces = [...art.queues.values()].flat().length
   if (count === 0) return 'Send'
-  return pieces === count ? `Send to ${tvs(count)}` : `Send ${pieces} pieces to ${tvs(count)}`
+  return pieces === count ? `Send to ${tvCountText(count)}` : `Send ${pieces} pieces to ${tvCountText(count)}`
 }
 
 /** The request that makes the host send the art. Null if the user has given no art to any TV. */
@@ -69,11 +69,11 @@ function assignmentOf(piece: StagedArt, panel: WallPanel, framing: Framing | nul
 }
 
 /**
- * The record of a picture that the user hasn't reframed. Also for another version, this is the picture that the user has
- * chosen, because syncs, automations and the marks in collections look for that one.
+ * The artwork that is recorded for a picture that the user hasn't reframed. Even if the TV gets another version, this
+ * is the picture that the user has chosen, because syncs, automations and the marks in collections look for it.
  */
 const recordOf = ({ path, source }: StagedArt, version: StagedArt): Artwork =>
-  // The mat is only in the chosen picture's own file.
+  // `pictureArea` only describes the chosen picture's own file: it is the part of that file inside the mat.
   version.path === path ? source : { ...source, pictureArea: null }
 
 /** The record of a picture that the user has zoomed, or moved within the TV's screen. It contains the crop. */

@@ -35,8 +35,8 @@ export class WallSendProgress {
       event.status === 'sending' && event.total > 1 ? { index: event.index, total: event.total } : undefined
     const all = this.statuses.get()
     this.statuses.set({ ...all, [tvKey]: { status, progress: progress ?? all[tvKey]?.progress } })
-    // Removes the status of a send that was started elsewhere, for example by an automation. `whileSending` removes the
-    // statuses of this wall's own requests.
+    // Removes the status of a send that was started elsewhere, for example by an automation. `sendUnlessRunning`
+    // removes the statuses of this wall's own requests.
     if (this.sending || status === 'sending') return
     window.setTimeout(() => {
       const { [tvKey]: current, ...others } = this.statuses.get()
@@ -48,7 +48,7 @@ export class WallSendProgress {
    * Runs the send of a request. Does nothing if the same request is being sent already, so that a second click doesn't
    * send twice. Other art can be sent in the meantime, because a TV that is off may take a while.
    */
-  async whileSending(request: WallSendRequest, send: () => Promise<void>): Promise<void> {
+  async sendUnlessRunning(request: WallSendRequest, send: () => Promise<void>): Promise<void> {
     const content = JSON.stringify(request)
     if (this.sending === content) return
     this.sending = content

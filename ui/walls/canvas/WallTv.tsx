@@ -57,7 +57,7 @@ export function WallTv({
       className={joinClassNames(styles.tv, !tv && styles.missing, isSelected && styles.selected)}
       data-wall-tv=""
       data-faded={isFaded || undefined}
-      style={placeOf(panel, gapCm)}
+      style={cssVariablesOf(panel, gapCm)}
     >
       <div {...nameTooltipAttributes(name, hint)}>
         <button type="button" aria-label={name} {...frame} className={styles.frame}>
@@ -91,7 +91,7 @@ export function WallTv({
   )
 }
 
-function placeOf(panel: WallPanel, gapCm: number): CSSProperties {
+function cssVariablesOf(panel: WallPanel, gapCm: number): CSSProperties {
   const { x, y, width, height } = panelRect(panel)
   return { '--x': x, '--y': y, '--w': width, '--h': height, '--gap': gapCm } as CSSProperties
 }

@@ -8,14 +8,15 @@ import { sceneThumbUrl } from '../../scenes/sceneItems'
 import { useElementSize } from '../../parts/hooks/useElementSize'
 import styles from './WallSaved.module.css'
 
-const ACROSS = 0.08
-const DOWN = 0.1
+/** The free space at each side of the drawing, as a fraction of the preview's width or height. */
+const MARGIN_ACROSS = 0.08
+const MARGIN_DOWN = 0.1
 
 /** A small drawing of a scene or recent send on its wall. TVs without a piece are empty outlines. */
 export function WallPreview({ panels, entry }: { panels: readonly WallPanel[]; entry: SceneOrRecentSend }) {
   const box = useRef<HTMLDivElement>(null)
   const size = useElementSize(box)
-  const place = size && panels.length > 0 && placeIn(panels, size)
+  const place = size && panels.length > 0 && fitPanelsInto(panels, size)
   return (
     <div ref={box} className={styles.preview} aria-hidden>
       {place &&
@@ -31,12 +32,12 @@ export function WallPreview({ panels, entry }: { panels: readonly WallPanel[]; e
   )
 }
 
-function placeIn(panels: readonly WallPanel[], { width, height }: Size) {
+function fitPanelsInto(panels: readonly WallPanel[], { width, height }: Size) {
   const bounds = wallBounds(panels)
-  const usable = { width: width * (1 - 2 * ACROSS), height: height * (1 - 2 * DOWN) }
+  const usable = { width: width * (1 - 2 * MARGIN_ACROSS), height: height * (1 - 2 * MARGIN_DOWN) }
   const scale = Math.min(usable.width / (bounds.width || 1), usable.height / (bounds.height || 1))
   const left = (width - bounds.width * scale) / 2
-  const top = height * DOWN + (usable.height - bounds.height * scale) / 2
+  const top = height * MARGIN_DOWN + (usable.height - bounds.height * scale) / 2
   return (panel: WallPanel) => {
     const rect = panelRect(panel)
     return {

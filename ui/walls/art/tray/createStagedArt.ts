@@ -22,7 +22,7 @@ export async function createStagedArt(
 ): Promise<StagedArt | null> {
   let path: string | null = null
   try {
-    path = await copyOf(artwork)
+    path = await copyToTempFile(artwork)
     if (path && collageOrientation && isCollageRecipe(artwork.recipe)) {
       path = await hostBridge.image.fitToTv(path, artwork, collageOrientation)
     }
@@ -86,7 +86,7 @@ export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path' | 'for
   }
 }
 
-async function copyOf(artwork: Artwork): Promise<string | null> {
+async function copyToTempFile(artwork: Artwork): Promise<string | null> {
   const { localPath, recipe, urls } = artwork
   if (localPath) return hostBridge.file.copyToTemp(localPath)
   // A collage from another computer has only the address of a thumbnail, so it is rendered from its recipe.

@@ -36,7 +36,7 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
 
 /**
  * Adds pictures to the tray. They replace a picture that all TVs would get, because only the tray's single picture can
- * span the wall. Also deselects the TV whose art is being framed, because all other TVs are hardly visible meanwhile.
+ * span the wall. If the user is framing the art of a TV, this ends, because all other TVs are drawn faintly meanwhile.
  */
 export function addToTrayOrReplacePictureForAllTvs(art: WallArt, added: readonly StagedArt[]): WallArt {
   if (pictureForAllTvs(art)) return { ...noArt, staged: added }

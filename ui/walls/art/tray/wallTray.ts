@@ -14,7 +14,7 @@ import { createStagedArt, deleteStagedFiles, withVersionForOtherOrientation } fr
 import { hasOrientationOf, noArt, type StagedArt, type WallArt } from '../wallArt'
 import { WallSendProgress } from '../wallSendProgress'
 import { addToTrayOrReplacePictureForAllTvs, emptyTrayAfterSend } from './trayChanges'
-import { withoutArtOfRemovedTvs } from '../queueChanges'
+import { adaptArtToWallTvs } from '../queueChanges'
 
 /**
  * How many pictures are loaded at the same time. With one, the user would wait for each museum in turn. With all, each
@@ -108,7 +108,8 @@ class WallTray {
   /** Returns the artworks that could be loaded. `keys` are their keys in `preparing`. */
   private async load(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
     const { preparing } = this
-    // A picture that Orvella has cropped spans a wall whole, so it needs its other version on all walls.
+    // A single picture can span the wall. If Orvella has chosen its crop, the wall then gets the whole picture. So the
+    // other version is needed even if all TVs hang in the crop's orientation.
     const needsOther = (piece: StagedArt) =>
       (artworks.length === 1 && !isFramedByUser(piece.source)) ||
       !this.currentPanels().every((panel) => hasOrientationOf(piece, panel))
@@ -125,7 +126,8 @@ class WallTray {
   readonly clearAfterSend = (sent: WallArt): void => this.change((art) => emptyTrayAfterSend(art, sent))
 
   /** Runs a send, and keeps the temporary files until the send has ended. */
-  readonly whileSending = <T>(send: () => Promise<T>): Promise<T> => this.files.whileSending(send)
+  readonly keepFilesWhileSending = <T>(send: () => Promise<T>): Promise<T> =>
+    this.files.keepFilesWhileSending(send)
 }
 
 /**
@@ -150,14 +152,14 @@ export function useWallTray({ id, panels }: Wall) {
       trays.delete(wallId)
     }
   }, [store, trays])
-  const { change, stage, progress, clearAfterSend, whileSending } = tray
+  const { change, stage, progress, clearAfterSend, keepFilesWhileSending } = tray
   const [art, preparing] = [useObservable(tray.art), useObservable(tray.preparing)]
   const { staged } = art
   useEffect(() => {
     const tvKeys = panels.map(({ tvKey }) => tvKey)
-    change((art) => withoutArtOfRemovedTvs(art, tvKeys))
+    change((art) => adaptArtToWallTvs(art, tvKeys))
   }, [change, panels, staged])
-  return { art, preparing, progress, change, stage, clearAfterSend, whileSending }
+  return { art, preparing, progress, change, stage, clearAfterSend, keepFilesWhileSending }
 }
 
 export type OpenWallTray = ReturnType<typeof useWallTray>
@@ -177,7 +179,7 @@ class StagedFiles {
     this.deleteUnwanted()
   }
 
-  whileSending = async <T>(send: () => Promise<T>): Promise<T> => {
+  keepFilesWhileSending = async <T>(send: () => Promise<T>): Promise<T> => {
     this.sends++
     try {
       return await send()
