@@ -52,7 +52,7 @@ export interface CropRect extends Size {
 }
 
 const clampZoom = (zoom: unknown) => clamp(Number(zoom) || 1, 1, MAX_FRAMING_ZOOM)
-const centreOr = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0.5)
+const numberOrMiddle = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0.5)
 const isNear = (a: number, b: number) => Math.abs(a / b - 1) < 0.01
 
 const fixedAspect = (shape: CropShape) => CROP_SHAPES.find(({ id }) => id === shape)?.aspect ?? null
@@ -86,8 +86,8 @@ export function framingRect(
   const width = widestCrop(pictureWidth, pictureHeight, aspect) / clampZoom(framing.zoom)
   const height = width / aspect
   return {
-    x: clamp(centreOr(framing.cx) * pictureWidth - width / 2, 0, pictureWidth - width),
-    y: clamp(centreOr(framing.cy) * pictureHeight - height / 2, 0, pictureHeight - height),
+    x: clamp(numberOrMiddle(framing.cx) * pictureWidth - width / 2, 0, pictureWidth - width),
+    y: clamp(numberOrMiddle(framing.cy) * pictureHeight - height / 2, 0, pictureHeight - height),
     width,
     height,
   }

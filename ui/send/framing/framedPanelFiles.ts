@@ -53,12 +53,12 @@ export async function makeAdjustedPanelFile(
   const framing = { orientationMode, matSettings: mat, background }
   const original = await withOriginalSize(image, file)
   const framed = attachArtworkRecipe(image, { ...framing, cropSelection: cropPct })
-  const { path } = await frame(file, framed, { orientationMode })
+  const { path } = await frameAndDeleteTempFile(file, framed, { orientationMode })
   // Other computers make the picture from its original, so the recipe in its record needs the crop of the original.
   const cropSelection = cropPct && cropWithin(fileAsPartOfOriginal(image), cropPct)
   const artwork = attachArtworkRecipe(original, { ...framing, cropSelection })
   const hasDefaultFraming = !image.localPath && isUnchangedFill(adjustment)
-  return { filePath: path, mat, artwork: recordOf(artwork, hasDefaultFraming) }
+  return { filePath: path, mat, artwork: recordOfFramedFile(artwork, hasDefaultFraming) }
 }
 
 /**
@@ -81,17 +81,21 @@ export async function makeAutoFramedPanelFile(
       matSettings,
       ...earlier,
     })
-    const { path } = await frame(file, artwork, { orientationMode })
-    return { filePath: path, mat: matSettings.enabled ? matSettings : null, artwork: recordOf(artwork) }
+    const { path } = await frameAndDeleteTempFile(file, artwork, { orientationMode })
+    return {
+      filePath: path,
+      mat: matSettings.enabled ? matSettings : null,
+      artwork: recordOfFramedFile(artwork),
+    }
   }
-  const { path, cropPct } = await frame(file, null, { orientationMode, isCentred: true })
+  const { path, cropPct } = await frameAndDeleteTempFile(file, null, { orientationMode, isCentred: true })
   const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
-  return { filePath: path, mat: null, artwork: recordOf(artwork, true) }
+  return { filePath: path, mat: null, artwork: recordOfFramedFile(artwork, true) }
 }
 
 /**
- * The crop that the user has chosen for this picture earlier. Null if the crop was made for the other orientation, or if
- * it is the one that every picture gets.
+ * The crop that the user has chosen for this picture earlier. Null if the crop was made for the other orientation, or
+ * if it is the default crop.
  */
 function earlierCropFor(orientationMode: Orientation, image: Artwork) {
   const recipe = editableRecipeOf(image)
@@ -113,14 +117,14 @@ async function withOriginalSize(image: Artwork, file: string): Promise<Artwork> 
 }
 
 /** Makes the file for the panel, and deletes the given one. The recipe of `framed` says how the picture is framed. */
-const frame = (
+const frameAndDeleteTempFile = (
   tempFile: string,
   framed: Artwork | null,
   options: Parameters<typeof hostBridge.image.frameForPanel>[2],
 ): Promise<FramedFile> =>
   hostBridge.image.frameForPanel(tempFile, (framed?.recipe as ArtworkRecipe | null) ?? null, options)
 
-const recordOf = (artwork: Artwork, defaultFraming?: boolean): Artwork => ({
+const recordOfFramedFile = (artwork: Artwork, defaultFraming?: boolean): Artwork => ({
   ...artwork,
   pictureArea: pictureAreaInFramedFile(artwork),
   ...(artwork.recipe && defaultFraming !== undefined && { defaultFraming }),

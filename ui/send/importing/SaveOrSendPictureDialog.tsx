@@ -17,7 +17,8 @@ import styles from './SaveOrSendPictureDialog.module.css'
  * The dialog that appears before one picture is saved or sent. The user chooses a collection, and can adjust the
  * picture first. If the picture is only sent (`tempOnlyTvSend`), the dialog offers no collections.
  *
- * The open dialog is a component of its own, because `useConnectTvThenSubmit` connects the TV until it unmounts.
+ * The open dialog is a component of its own, so that it unmounts when the user closes it. `useConnectTvThenSubmit` then
+ * stops connecting the TV.
  */
 export const SaveOrSendPictureDialog = (props: SaveOrSendPictureProps) =>
   props.isOpen ? <OpenDialog {...props} /> : null

@@ -31,6 +31,7 @@ interface StagingTileProps {
   onRemove?(index: number): void
 }
 
+/** The tiles appear one after another. From this index on, they appear together, so that the user needn't wait. */
 const latestStagger = 8
 
 function Tile({

@@ -118,7 +118,8 @@ test.each<[string, string[], Partial<Destination>, string[], string[]]>([
   ],
   [
     'has a photo that can’t be opened',
-    // A file that was made ahead of its turn is tried again.
+    // The copying must fail twice: the first attempt is made while the previous photo is saved, and is repeated
+    // afterwards.
     ['copy /tmp/b.jpg', 'copy /tmp/b.jpg'],
     {},
     ['2 images saved to Trips', "1 of 3 images couldn't be saved"],

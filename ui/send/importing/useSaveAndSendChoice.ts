@@ -94,7 +94,7 @@ export function useSaveAndSendChoice(
   // in the library. Catalogue pictures must wait, because only the account knows whether the collection has them already.
   const areCollectionsReady = isReady || Boolean(photos && wanted)
 
-  const order = (collection: Destination['collection'], { sendToTv, isManual }: Wish) => {
+  const submitOrAdjust = (collection: Destination['collection'], { sendToTv, isManual }: Wish) => {
     const tv = sendToTv ? target.tv : null
     if (sendToTv && !tv) return
     if (isManual) return onSelectManual?.({ tv, collection })
@@ -103,24 +103,24 @@ export function useSaveAndSendChoice(
     void submitOnceReady({ tv, collection })
   }
 
-  const chooseWith = (wish: Wish, chosen: UserCollection) => {
+  const submitWithCollection = (wish: Wish, chosen: UserCollection) => {
     if (chosen.conversionStatus === 'converting') {
       return void toast.error('This collection is still converting. Try again in a moment.')
     }
     const { id, name } = chosen
     if (photos) importSettings.saveCollectionId(id)
-    order({ id, name }, wish)
+    submitOrAdjust({ id, name }, wish)
   }
 
   const choose = (wish: Wish) => {
     const { sendToTv } = wish
-    if (sendToTv && tempOnlyTvSend) return order(null, wish)
+    if (sendToTv && tempOnlyTvSend) return submitOrAdjust(null, wish)
     if (!canCollect) return signIn()
     if (!areCollectionsReady) {
       return void toast('Loading your collections...', { icon: createElement(Info) })
     }
-    if (collection) return chooseWith(wish, collection)
-    if (sendToTv) order(null, wish)
+    if (collection) return submitWithCollection(wish, collection)
+    if (sendToTv) submitOrAdjust(null, wish)
     else setWaiting(wish)
   }
 
@@ -134,7 +134,7 @@ export function useSaveAndSendChoice(
       const saved = { ...data, ...(await saveCollection(data)) }
       setChosenId(saved.id)
       setWaiting(null)
-      if (waiting) chooseWith(waiting, saved)
+      if (waiting) submitWithCollection(waiting, saved)
     } catch (error) {
       toast.error(toUserMessage(error, 'Failed to create collection'))
     }
@@ -144,20 +144,23 @@ export function useSaveAndSendChoice(
     target,
     hasTvs,
     isConnecting,
-    /** True from the user's click until the dialog ends, for example while the TV is being connected. */
+    /** True from the user's click until `onSelectAuto` is called, or until connecting the TV has failed. */
     isBusy,
     canCollect,
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading: isLoading && !areCollectionsReady,
-    /** Whether the collections are known well enough. Pictures can't be saved earlier. */
+    /** Whether enough collections are loaded for the user to save pictures. */
     areCollectionsReady,
     offered,
-    /** Whether `offered` lacks published collections of the user. */
+    /** Whether the user has published collections. They aren't in `offered`. */
     hasPublished: pickable.some(({ isPublic }) => isPublic),
     collection,
     chooseCollection: setChosenId,
-    /** Does what a button stands for. If there is no collection to save the pictures in, first asks for a new one. */
+    /**
+     * Called when the user clicks a button that saves, sends or adjusts the pictures. If there is no collection to save
+     * the pictures in, first asks for a new one.
+     */
     choose,
     signIn,
     form: { isOpen: waiting !== null, onSave: createCollection, onClose: () => setWaiting(null) },

@@ -25,7 +25,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const go = useGo()
   const { ask, question } = useAskUser()
   const beginSending = useDoubleClickGuard()
-  /** The pictures of the latest request. An older one that is still running asks nothing more. */
+  /** The pictures of the latest request. An older request that is still running asks nothing more. */
   const latest = useRef<readonly Artwork[]>([])
 
   /** If the TV has the picture already, asks whether to show it or to send it again. */

@@ -36,9 +36,9 @@ import { interruptedBatchText, type BatchResult, type Outcome } from './sendResu
 const queues = new Map<TvKey | null, SerialQueue>()
 
 /**
- * Frames pictures, saves them, and sends them to a TV, as the user has chosen. Every picture that a user sends or saves
- * takes this way. A card shows the progress and messages show the result, so callers needn't wait. Never rejects.
- * Returns null if there are no pictures, or if the send can't begin (see `runSendOrShowError`).
+ * Frames pictures, saves them, and sends them to a TV, as the user has chosen. This function handles every picture that
+ * a user sends or saves. A card shows the progress and messages show the result, so callers needn't wait. Never
+ * rejects. Returns null if there are no pictures, or if the send can't begin (see `runSendOrShowError`).
  *
  * If `closesCardOnAbort` is aborted, the card of a single picture disappears, but the work continues.
  */
@@ -86,7 +86,7 @@ async function processAll(
   const { pictures, canCancel = false } = delivery
   let { tv } = delivery
   card.showStarting(pictures.length, tv)
-  if (!card.isBatch) card.showPicture(1, pictures[0]!.image)
+  if (!card.isBatch) card.showPictureAndFirstStep(1, pictures[0]!.image)
   // Connects the TV for pictures that are only fitted to the screen. All other pictures come from a dialog or an editor
   // that has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
@@ -109,7 +109,7 @@ async function processAll(
       if (next && !isCancelled) files.makeNextAhead(next, orientationFor(next, tv, delivery))
     }
     const orientation = orientationFor(picture, tv, delivery)
-    card.showPicture(index + 1, picture.image, orientation)
+    card.showPictureAndFirstStep(index + 1, picture.image, orientation)
     const target = { ...delivery, tv, wantedAt, orientation, additions, files, makeNextFile }
     const outcome = await processPicture(picture, target, card)
     if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)
@@ -196,8 +196,9 @@ async function processPicture(
     }
     if (tv) {
       card.showStep('send')
-      // Shows the framed picture on the card. That isn't needed for fitted pictures, which look like their thumbnails,
-      // unless a TV in the other orientation gets the picture without its mat, or the collage in another arrangement.
+      // Shows the framed picture on the card, unless it looks like its thumbnail. Pictures with a mat and collages may
+      // look different: on a TV of the other orientation, the mat is left out, or the collage's photos are arranged
+      // anew.
       const mayDiffer = image.pictureArea || isCollageRecipe(image.recipe)
       const looksLikeThumbnail = framing === 'fitted' && !mayDiffer && thumbnailSrc(image) !== null
       const isPreviewRight = card.isBatch || looksLikeThumbnail

@@ -29,12 +29,12 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     title: titleOrUsernameToStore(item) || fileNameOf(savedPath),
     metadata,
     source: 'local',
-    originalRemoteEntry: hasOnlineOriginal(item) ? (item.originalRemoteEntry ?? entryOf(item)) : null,
+    originalRemoteEntry: hasOnlineOriginal(item) ? (item.originalRemoteEntry ?? remoteEntryOf(item)) : null,
     urls: { thumb: url, regular: url, full: url },
   }
 }
 
-function entryOf(item: Artwork): RemoteEntry {
+function remoteEntryOf(item: Artwork): RemoteEntry {
   const avatar = item.user?.profile_image
   return {
     title: item.title || item.metadata?.title || null,

@@ -158,7 +158,10 @@ export function announceBatchResult(result: BatchResult, { sentTo, collectionNam
   }
 }
 
-/** False if there are no results, because all TVs were removed from the wall in the meantime. */
+/**
+ * Whether all TVs of a wall got their pictures. False if there are no results, because all TVs were removed from the
+ * wall in the meantime.
+ */
 export const isSentToAllTvs = (results: readonly WallSendResult[]): boolean =>
   results.length > 0 && results.every(({ success }) => success)
 

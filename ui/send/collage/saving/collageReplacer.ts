@@ -4,10 +4,7 @@ import { replaceArtworkInAutomations } from '../../../automations/replaceArtwork
 import { getCollectionDisplayImages } from '../../../collections/records/collectionDisplayImages'
 import { appStore } from '../../../appStore'
 import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnceHidden'
-import type { Collage } from '../state/collage'
-import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
-
-type AdaptedCollage = Pick<Collage, 'settings' | 'slots'>
+import { collageRecipeAndKey, renderEditorCollage, type AdaptedCollage } from './renderCollage'
 
 /** Replaces a saved collage by its new version, in the collection and in automations. */
 export class CollageReplacer {

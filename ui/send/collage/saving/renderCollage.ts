@@ -24,7 +24,7 @@ import { deleteTempPictureOnceHidden } from '../../sending/deleteTempPictureOnce
 import type { Collage } from '../state/collage'
 
 /** A collage that `adaptCollageToOrientation` has adapted to the screen. */
-type AdaptedCollage = Pick<Collage, 'settings' | 'slots'>
+export type AdaptedCollage = Pick<Collage, 'settings' | 'slots'>
 
 /**
  * Returns the recipe from which the collage can be rendered again, and the collage's key. Equal collages have equal

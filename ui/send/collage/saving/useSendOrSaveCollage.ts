@@ -107,7 +107,10 @@ export function useSendOrSaveCollage(
   }
 }
 
-/** Runs one task at a time. `step` is what the task is doing now, such as "Sending to TV...". */
+/**
+ * Runs one task at a time, and shows an error message if it fails. `step` is what the task is doing now, such as
+ * "Sending to TV...".
+ */
 function useTask(hasPhotos: boolean) {
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')

@@ -83,7 +83,7 @@ export function chooseTemplateIfEnoughPhotos(collage: Collage, templateId: strin
   if (hasSpreadPhoto(collage)) return { ...next, selected: 0 }
   const count = slotCountOf(templateId)
   if (count > collage.tray.length) return collage
-  const photos = [...slots.filter((slot) => slot !== null), ...returningPhotos(collage)]
+  const photos = [...slots.filter((slot) => slot !== null), ...photosStillWithoutSlot(collage)]
   const changed = { ...next, slots: slotsWithoutGaps(photos, count), selected: Math.min(selected, count - 1) }
   return withPhotosWithoutSlot(changed, photos.slice(count))
 }
@@ -95,7 +95,7 @@ export const withPhotosWithoutSlot = (collage: Collage, photos: readonly Collage
 })
 
 /** The photos of `withoutSlot`. Leaves out those that the user has put into another slot in the meantime. */
-function returningPhotos(collage: Collage): CollageSlot[] {
+function photosStillWithoutSlot(collage: Collage): CollageSlot[] {
   const { tray, slots, withoutSlot = [] } = collage
   const keyOf = (photo: Artwork) => keyOfTrayPhoto(collage, photo)
   const placed = new Set(slots.map((slot) => slot && keyOf(slot.image)))
@@ -145,7 +145,7 @@ export function selectSlotAndFinishSwap(collage: Collage, slotIndex: number): Co
   return selectSlot(swapping === null ? collage : moveOrSwapPhoto(collage, swapping, slotIndex), slotIndex)
 }
 
-/** Also selects the slot. */
+/** Begins a swap in this slot, or cancels the swap that has begun in it. Also selects the slot. */
 export const beginOrCancelSwap = (collage: Collage, slotIndex: number): Collage => ({
   ...collage,
   selected: slotIndex,
@@ -180,11 +180,11 @@ export function addPhotosToTrayAndSlots(collage: Collage, photos: readonly Artwo
   const next: Collage = { ...collage, tray: [...collage.tray, ...photos], swapping: null }
   if (hasSpreadPhoto(collage)) return next
   const placed = next.slots.filter((slot) => slot !== null)
-  const waiting = returningPhotos(next)
+  const waiting = photosStillWithoutSlot(next)
   const added = photos.slice(0, MAX_COLLAGE_CELLS).map(uncroppedSlot)
   const count = placed.length + added.length
   if (count > next.slots.length) {
-    // The other photos of the tray don't count. The tray can contain a whole collection.
+    // The other photos of the tray don't count, because the tray can contain a whole collection.
     const larger = [count, count + waiting.length]
       .map(pickDefaultTemplateId)
       .find((id) => slotCountOf(id) > next.slots.length)

@@ -17,16 +17,16 @@ const trayCopyWidth = 480
  * format that browsers can't show. If the file contains a mat, the copy only shows the part inside the mat. Null for a
  * picture without a local file.
  */
-const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | null =>
+const smallCopyOrNull = ({ localPath, pictureArea }: Artwork, width: number): string | null =>
   localPath ? smallCopyAddress(localPath, width, pictureArea) : null
 
 /** The address of a photo for a slot: a copy of its local file, or else its large web picture. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>
-  image ? (copyOf(image, slotCopyWidth) ?? toDisplayImageUrl(largePreviewUrlOf(image), image)) : null
+  image ? (smallCopyOrNull(image, slotCopyWidth) ?? toDisplayImageUrl(largePreviewUrlOf(image), image)) : null
 
 /** The address of the small picture that the tray shows, and that follows the pointer during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>
-  image ? (copyOf(image, trayCopyWidth) ?? thumbnailSrc(image)) : null
+  image ? (smallCopyOrNull(image, trayCopyWidth) ?? thumbnailSrc(image)) : null
 
 /** Makes an artwork record for a photo file, so that the file can be added to the tray. */
 export const trayPhotoFromFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({

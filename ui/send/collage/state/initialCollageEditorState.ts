@@ -63,7 +63,7 @@ export function initialCollageEditorState(
   }
 
   const tray = images.filter(Boolean).map(toUncroppedOriginalIfOnline)
-  const laidOut = placed ? inTray(placed, tray) : tray
+  const laidOut = placed ? findInTray(placed, tray) : tray
   const toSpread = spread ? (laidOut[0] ?? tray[0] ?? null) : null
   const settings = normalizeCollageSettings({
     ...DEFAULT_COLLAGE_SETTINGS,
@@ -82,7 +82,7 @@ export function initialCollageEditorState(
  * Returns the tray's records of the photos in `placed`. The photos are compared by key, because `placed` may contain
  * local copies of catalogue pictures.
  */
-function inTray(placed: readonly Artwork[], tray: readonly Artwork[]): Artwork[] {
+function findInTray(placed: readonly Artwork[], tray: readonly Artwork[]): Artwork[] {
   const keyOf = (photo: Artwork) => collageImageKey(photo, '')
   const known = new Map(tray.toReversed().map((photo) => [keyOf(photo), photo]))
   return placed.flatMap((photo) => (photo && known.get(keyOf(toUncroppedOriginalIfOnline(photo)))) ?? [])

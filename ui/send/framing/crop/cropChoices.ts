@@ -65,7 +65,7 @@ export function initialCropChoices(
   const recipe = editableRecipeOf(image)
   if (recipe) {
     const matSettings = recipe.mat?.enabled
-      ? matOf(recipe, orientationMode)
+      ? matFromRecipe(recipe, orientationMode)
       : (previous?.matSettings ?? defaultMat)
     const enabled = Boolean(recipe.mat?.enabled)
     const background = recipe.background || 'black'
@@ -101,12 +101,12 @@ export function restoreEarlierCrop(
   orientationMode: Orientation,
 ): CropChoices {
   const madeFor = recipe.orientationMode || orientationMode
-  const mat = recipe.mat?.enabled ? matOf(recipe, madeFor) : null
+  const mat = recipe.mat?.enabled ? matFromRecipe(recipe, madeFor) : null
   const roomAspect = getMatOpeningAspectRatio(madeFor, mat)
   return { ...choices, ...inferShapeFromCrop(recipe.cropPct, { ...size, roomAspect }), isDrawing: false }
 }
 
-const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSettings =>
+const matFromRecipe = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSettings =>
   adaptLinkedMatToOrientation(
     { ...createDefaultMatSettings(orientationMode), ...mat, enabled: true },
     orientationMode,

@@ -39,7 +39,7 @@ interface State {
   isRestored: boolean
 }
 
-function open(opened: EditedPicture, key: string, previous: CropChoices | null): State {
+function initialState(opened: EditedPicture, key: string, previous: CropChoices | null): State {
   const { choices, needsSavedMat } = initialCropChoices(opened, previous)
   const { orientationMode } = opened
   return { key, orientationMode, choices, awaitsMat: needsSavedMat, isRestored: false }
@@ -51,7 +51,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   // these must not reset the user's choices.
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
-  const [known, setState] = useState(() => open(opened, key, null))
+  const [known, setState] = useState(() => initialState(opened, key, null))
   const isFramedAnew = known.choices.shape !== 'fill' || known.choices.matSettings.enabled
   const preview = usePicturePreview(image, orientationMode, isFramedAnew)
   const { size, part } = preview
@@ -59,7 +59,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
   if (state.orientationMode !== orientationMode) {
     state = { ...state, orientationMode, choices: adaptChoicesToOrientation(state.choices, orientationMode) }
   }
-  if (state.key !== key) state = open(opened, key, state.choices)
+  if (state.key !== key) state = initialState(opened, key, state.choices)
   const recipe = initialAdjustment ? null : editableRecipeOf(image)
   if (recipe && size && !state.isRestored) {
     const choices = restoreEarlierCrop(state.choices, recipe, size, orientationMode)

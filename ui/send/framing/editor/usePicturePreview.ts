@@ -28,7 +28,10 @@ interface Loaded {
 }
 
 const copyWidth = 1920
-/** The width of a panel file. A part of it isn't made smaller, so that its size tells how sharp it will look. */
+/**
+ * The width of a file for a TV's panel. At this width, the part of the file inside the mat isn't made smaller, so its
+ * size shows how sharp the picture will look on the TV.
+ */
 const panelFileWidth = 3840
 
 /**

@@ -41,7 +41,7 @@ export function matColorsFrom(palette: readonly PaletteColor[]): string[] {
   for (const { hue, saturation } of palette) {
     if (saturation < neutralBelow) {
       if (!families.includes(null)) families.push(null)
-    } else if (!families.some((family) => family !== null && distance(family, hue) < sameFamilyWithin)) {
+    } else if (!families.some((family) => family !== null && hueDistance(family, hue) < sameFamilyWithin)) {
       families.push(hue)
     }
   }
@@ -80,7 +80,7 @@ function pixelsOf(picture: HTMLImageElement): Uint8ClampedArray {
   return context.getImageData(0, 0, width, height).data
 }
 
-function distance(a: number, b: number): number {
+function hueDistance(a: number, b: number): number {
   const apart = Math.abs(a - b) % 360
   return Math.min(apart, 360 - apart)
 }

@@ -38,7 +38,7 @@ export function DropOverlay({ children }: { children: ReactNode }) {
       onDrop={(event) =>
         take(event, () => {
           setHint(null)
-          void readFilesDuringDropEvent(event.dataTransfer).then(importDropped)
+          void readFilesDuringDropEvent(event.dataTransfer).then(openDroppedPhotos)
         })
       }
     >
@@ -56,7 +56,7 @@ export function DropOverlay({ children }: { children: ReactNode }) {
 const noticeEveryMs = 400
 const notice = { id: 'dropped-photos' }
 
-async function importDropped(dropped: File[]): Promise<void> {
+async function openDroppedPhotos(dropped: File[]): Promise<void> {
   const photos = dropped.filter(({ name }) => isImportableImage(name))
   const isOtherPicture = ({ name, type }: File) => type.startsWith('image/') && !isImportableImage(name)
   if (photos.length === 0) {

@@ -46,7 +46,7 @@ export class SendCard {
     this.update({ currentStep: 'Starting...', totalImages, tv })
   }
 
-  showPicture(pictureNumber: number, image: Artwork, orientation?: Orientation | null): void {
+  showPictureAndFirstStep(pictureNumber: number, image: Artwork, orientation?: Orientation | null): void {
     const thumbnailUrl = thumbnailSrc(image)
     const preview = { thumbnailUrl, previewUrl: thumbnailUrl }
     this.update({ currentImage: pictureNumber, ...preview, ...(orientation && { orientation }) })
@@ -61,7 +61,7 @@ export class SendCard {
 
   update(fields: Partial<ImageProgressFields>): void {
     Object.assign(this.fields, fields)
-    if (this.isShown) SendCard.draw()
+    if (this.isShown) SendCard.updateVisibleCard()
   }
 
   close(): void {
@@ -69,10 +69,10 @@ export class SendCard {
     if (place < 0) return
     const { isShown } = this
     SendCard.open.splice(place, 1)
-    if (isShown) SendCard.draw()
+    if (isShown) SendCard.updateVisibleCard()
   }
 
-  private static draw(): void {
+  private static updateVisibleCard(): void {
     const { shown } = SendCard
     const { reset, setProgress } = appStore.getActions().imageProgress
     if (shown) setProgress({ ...idleProgress, totalImages: 1, ...shown.fields, mode: shown.mode })
