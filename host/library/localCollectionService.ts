@@ -23,6 +23,7 @@ import { realDisks, type Disks } from './location/moveFolder'
 import { WritesAndFolderMoves } from './pictures/writesAndFolderMoves'
 import { promoteLocalOnlyCollection, type PromotionContext } from './records/promoteLocalOnlyCollection'
 import { Removals } from './pictures/removals'
+import { SentFilesInLibrary } from './sentFilesInLibrary'
 import { TvSyncStatuses } from './tvSyncStatuses'
 import { UnneededFiles } from './pictures/unneededFiles'
 
@@ -62,6 +63,7 @@ export class LocalCollectionService {
   private readonly removals: Removals
   private readonly saveFolderChoice: SaveFolderChoice
   private readonly syncs: TvSyncStatuses
+  private readonly sentFiles: SentFilesInLibrary
   private readonly promotion: PromotionContext
 
   constructor(private readonly services: LibraryServices) {
@@ -99,6 +101,7 @@ export class LocalCollectionService {
     this.removals = new Removals(parts)
     this.saveFolderChoice = new SaveFolderChoice(parts)
     this.syncs = new TvSyncStatuses(record, isoNow)
+    this.sentFiles = new SentFilesInLibrary(folder)
     this.promotion = parts
   }
 
@@ -231,6 +234,18 @@ export class LocalCollectionService {
   changeTvKey: TvSyncStatuses['changeTvKey'] = (...args) => this.syncs.changeTvKey(...args)
   markActiveTvSyncsInterrupted: TvSyncStatuses['markActiveTvSyncsInterrupted'] = (...args) =>
     this.syncs.markActiveTvSyncsInterrupted(...args)
+
+  // Methods for what each computer that shares the library has sent to TVs.
+
+  writeSentFiles: SentFilesInLibrary['write'] = async (...args) => {
+    await this.writes.waitUntilNothingMoves()
+    return this.sentFiles.write(...args)
+  }
+
+  readSentFilesOfOtherComputers: SentFilesInLibrary['readOfOtherComputers'] = async (computerId) => {
+    await this.writes.waitUntilNothingMoves()
+    return this.sentFiles.readOfOtherComputers(computerId)
+  }
 
   deleteFileQuietly = (path: string | null | undefined) => this.folder.deleteFileQuietly(path)
 }

@@ -47,3 +47,7 @@ export function withCollectionIdChanged<T extends Purposes>(purposes: T, from: s
   const { [from]: moved, ...others } = purposes.collections ?? {}
   return moved ? { ...purposes, collections: { ...others, [to]: moved } } : purposes
 }
+
+/** The ids that a sent file had in the syncs of this collection. Empty if none of them needed the file. */
+export const syncItemIdsIn = ({ collections }: Purposes, collectionId: string): readonly string[] =>
+  (collections && Object.hasOwn(collections, collectionId) && collections[collectionId]) || []

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import sharp from 'sharp'
@@ -13,6 +13,7 @@ import { startSession } from '../../simulators/account/sessions'
 import { startHome, type SimulatedHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithTvs, type TestWindowOptions } from '../bridge/testHostWindow'
+import { plainPicture } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { eventually } from '../../script/eventually'
 
@@ -299,4 +300,44 @@ test('if two computers send pictures in the same second, each knows which piece 
   const sent = await Promise.all([first, other.send(pictures[1])])
   const pieces = sent.map(({ content_id: id }) => one.tv.gallery.find(id)!)
   expect(await Promise.all(pieces.map((piece) => one.tv.pictures.originalFile(piece)))).toEqual(pictures)
+})
+
+test('if two computers share a library, the TV gets each photo once, whichever of them syncs its collection', async () => {
+  const home = await startHomeWithTv({})
+  const saveFolderPath = join(testFolder(), 'Dropbox')
+  mkdirSync(saveFolderPath)
+  const open = async () => {
+    const window = await openWindowIn(home)
+    const { settings, library } = window.host
+    await settings.updateLibraryPreferences({ saveFolderPath })
+    await library.configureLibrary(settings.current().library)
+    const tvKey = settings.current().tv.selectedTVs[0]!.deviceKey
+    const sync = () => window.ask('collections.applyCollectionToConnectedTv', { collectionId: 'sea', tvKey })
+    const add = async (red: number) => {
+      const localPath = join(testFolder(), 'photo.jpg')
+      await plainPicture(384, 216, [red, 99, 99]).jpeg().toFile(localPath)
+      const localInputs = [{ id: localPath, isLocal: true, localPath }]
+      await window.ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
+    }
+    return { ...window, sync, add }
+  }
+  const recordsInLibrary = (count: number) =>
+    eventually(() => {
+      const names = readdirSync(join(saveFolderPath, 'Collections'))
+      expect(names.filter((name) => name.endsWith('.json'))).toHaveLength(count)
+    })
+  const [desktop, laptop] = [await open(), await open()]
+  const { tv } = desktop
+  await desktop.add(0)
+  await desktop.add(100)
+  expect(await desktop.sync()).toMatchObject({ uploadedCount: 2 })
+  await laptop.add(200)
+  await recordsInLibrary(1)
+  expect(await laptop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 2 })
+
+  // The TV gives the id of the laptop's photo to one from a phone, so the laptop's record is outdated.
+  await recordsInLibrary(2)
+  tv.deletePiece(tv.gallery.pieces.at(-1)!.contentId)
+  await tv.receivePictureFromPhone(newPhoto())
+  expect(await desktop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 2 })
 })

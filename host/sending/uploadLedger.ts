@@ -28,8 +28,11 @@ export interface LedgerEntry extends Purposes {
   source?: DeepReadonly<SceneItemSource>
 }
 
-/** A synced piece that an earlier version of Orvella has stored in the status of a sync. */
-export interface OldSyncedPiece {
+/**
+ * A synced piece that isn't in the upload ledger yet. An earlier version of Orvella has stored it in the status of a
+ * sync, or another computer has sent it.
+ */
+export interface SyncedPiece {
   /** The SHA-256 hash of the piece's file. */
   hash: string
   entry: LedgerEntry
@@ -120,10 +123,10 @@ export class UploadLedger {
   }
 
   /**
-   * Adds pieces that earlier versions of Orvella have stored in the statuses of syncs. An existing entry for the same
-   * file or content id is newer, so it isn't replaced.
+   * Adds pieces that earlier versions of Orvella have stored in the statuses of syncs, or that other computers have
+   * sent. An existing entry for the same file or content id isn't replaced.
    */
-  addOldSyncedPieces(tv: TvIdentity, pieces: readonly OldSyncedPiece[]): Promise<boolean> {
+  addMissingPieces(tv: TvIdentity, pieces: readonly SyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {
       const all: Record<string, LedgerEntry> = { ...uploads }
       const taken = new Set(Object.values(uploads).map(({ contentId }) => contentId))

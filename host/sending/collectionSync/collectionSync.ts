@@ -11,6 +11,7 @@ import type { Host } from '../../host'
 import { wasSentOnItsOwn } from '../purposes'
 import { importOldSyncedPieces } from './importOldSyncedPieces'
 import { OldPieces } from './oldPieces'
+import { shareSentFiles } from './piecesOfOtherComputers'
 import { PreparedPictures } from './preparedPictures'
 import { RunningSync, SyncEnded } from './runningSync'
 import { artworkOf, createSyncStatusItem } from './syncItems'
@@ -108,9 +109,14 @@ async function sendCollection(
   )
   const oldPieces = new OldPieces(host, sync, progress, plan)
   const pictures = new PreparedPictures(host, missing, orientation, sync.ids)
-  await new SyncUploads(host, sync, progress, oldPieces).sendAllAndDeleteOldPieces(missing, pictures)
-  // If a picture has failed, the remaining old pieces stay until the user resumes the sync.
-  if (progress.counts.failedCount === 0) await oldPieces.deleteRemaining()
+  try {
+    await new SyncUploads(host, sync, progress, oldPieces).sendAllAndDeleteOldPieces(missing, pictures)
+    // If a picture has failed, the remaining old pieces stay until the user resumes the sync.
+    if (progress.counts.failedCount === 0) await oldPieces.deleteRemaining()
+  } finally {
+    // Doesn't wait for the library, because a NAS may take seconds.
+    if (items.some(({ kind }) => kind === 'file')) void shareSentFiles(host)
+  }
 }
 
 /** Records that the TV already has these pictures, and returns their entries for the sync's status. */

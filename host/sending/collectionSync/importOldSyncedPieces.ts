@@ -1,6 +1,6 @@
 import type { ListedTvSync, SyncStatusItem } from '../../../shared/bridge/library'
 import type { Host } from '../../host'
-import type { OldSyncedPiece } from '../uploadLedger'
+import type { SyncedPiece } from '../uploadLedger'
 
 const IS_DONE = 'syncedPiecesAreInLedger'
 
@@ -18,12 +18,12 @@ export async function importOldSyncedPieces({
   let isSaved = true
   for (const tvKey of new Set(syncs.map((sync) => sync.tvKey))) {
     const pieces = syncs.filter((sync) => sync.tvKey === tvKey).flatMap(piecesOf)
-    isSaved = (await uploadLedger.addOldSyncedPieces({ deviceKey: tvKey }, pieces)) && isSaved
+    isSaved = (await uploadLedger.addMissingPieces({ deviceKey: tvKey }, pieces)) && isSaved
   }
   if (isSaved) await storage.atomicWrite(IS_DONE, true)
 }
 
-const piecesOf = ({ collectionId, items }: ListedTvSync): OldSyncedPiece[] =>
+const piecesOf = ({ collectionId, items }: ListedTvSync): SyncedPiece[] =>
   Object.values(items ?? {}).flatMap((item) => {
     const { imageHash: hash, contentId, categoryId, uploadedAt, version, syncItemId } = item
     if (!hash || !contentId) return []

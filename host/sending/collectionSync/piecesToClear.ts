@@ -4,10 +4,10 @@ import { requestedDeletionScopeOf } from '../../../shared/automations/clearingTv
 import { isSamePiece, pieceIdentityOf } from '../../../shared/samePiece'
 import type { Host } from '../../host'
 import { isStillListed } from '../isStillListed'
-import { wasSentOnItsOwn } from '../purposes'
+import { syncItemIdsIn, wasSentOnItsOwn } from '../purposes'
 import type { LedgerEntry } from '../uploadLedger'
 import type { RunningSync } from './runningSync'
-import { syncItemIdsIn, type ItemOnTv, type SyncSituation, type UploadedFile } from './syncSituation'
+import type { ItemOnTv, SyncSituation, UploadedFile } from './syncSituation'
 
 /** The dates that the TV lists for pieces, by the pieces' content ids. Null for a piece without a date. */
 type Pieces = PiecesToClear['pieces']

@@ -1,16 +1,11 @@
 import type { ClearScope, CollectionSyncRequest, PiecesToClear } from '../../../shared/bridge/library'
 import type { Host } from '../../host'
+import { syncItemIdsIn } from '../purposes'
 import { deletionScopeOfSync, isToClear, planPiecesToClear } from './piecesToClear'
 import type { RunningSync } from './runningSync'
 import { isIdOfLibraryFile, type SyncItem } from './syncItems'
 import { hasWrongOrientationAndCanBeRemade } from './syncOrientation'
-import {
-  findItemsOnTv,
-  syncItemIdsIn,
-  type ItemOnTv,
-  type SyncSituation,
-  type UploadedFile,
-} from './syncSituation'
+import { findItemsOnTv, type ItemOnTv, type SyncSituation, type UploadedFile } from './syncSituation'
 
 const emptyCollection = 'This collection is empty, so nothing was changed on the TV.'
 

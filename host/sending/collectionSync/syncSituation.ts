@@ -4,7 +4,9 @@ import type { OrientationMode } from '../../../shared/frameMatting'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import type { Host } from '../../host'
 import { isStillListed } from '../isStillListed'
+import { syncItemIdsIn } from '../purposes'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'
+import { addPiecesOfOtherComputers } from './piecesOfOtherComputers'
 import type { RunningSync } from './runningSync'
 import { withHashesOfSentFiles, withVersionsForOrientation } from './sentFiles'
 import { loadSyncItems, type SyncItem } from './syncItems'
@@ -55,6 +57,7 @@ export async function readSyncSituation(
   // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone.
   // So the upload ledger forgets these ids.
   await host.uploadLedger.removeByContentIds(tv, lastSync?.toClear?.uncertain ?? [])
+  await addPiecesOfOtherComputers(host, { tv, collectionId }, fitting, listed)
   const uploads = await host.uploadLedger.getEntries(tv)
   const recognised = await withHashesOfSentFiles(host.sentArt, tvKey, fitting, uploads)
   const items = await withVersionsForOrientation(host, recognised, uploads, orientation)
@@ -80,7 +83,3 @@ export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSitu
     return hash ? [{ item, hash, entry: byHash.get(hash)! }] : []
   })
 }
-
-/** The ids that a sent file had in the syncs of this collection. Empty if none of them needed the file. */
-export const syncItemIdsIn = ({ collections }: LedgerEntry, collectionId: string): readonly string[] =>
-  (collections && Object.hasOwn(collections, collectionId) && collections[collectionId]) || []
