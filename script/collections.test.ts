@@ -82,7 +82,7 @@ test('a collection that is renamed while the library’s drive is disconnected k
 
   renameSync(saveFolder, `${saveFolder} away`)
   await actions().saveCollection({ ...sea, id, name: 'Ocean' })
-  await actions().refreshCollectionsFromAccount()
+  await actions().refreshCollectionsFromAccount([id])
   expect(named('Ocean')?.isLibraryAway).toBe(true)
   renameSync(`${saveFolder} away`, saveFolder)
   await actions().refreshCollectionsFromAccount()

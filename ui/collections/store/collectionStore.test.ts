@@ -360,10 +360,13 @@ test('a photo that another computer adds to a shared library appears after the n
   await actions().refreshCollectionsFromAccount()
   expect(getCollectionDisplayImages(named('Trips'))).toMatchObject([{ localPath: photo.localPath }])
 
-  // Otherwise, everything that shows collections would be rendered again at each return to the window.
+  // A refresh that finds nothing new reads no files and renders nothing again. With thousands of photos, both would block
+  // the window for a moment.
   const { collections } = store.getState().userCollections
+  const reads = bridge.callsTo('collections.getDesktopStates').length
   await actions().refreshCollectionsFromAccount()
   expect(store.getState().userCollections.collections).toBe(collections)
+  expect(bridge.callsTo('collections.getDesktopStates')).toHaveLength(reads)
 })
 
 test('a collection that another computer adds to a shared library appears after the next refresh', async () => {

@@ -1,6 +1,6 @@
 import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import type { CollectionState } from '../../../shared/bridge/library'
+import type { CollectionState, CollectionSummary } from '../../../shared/bridge/library'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { sessionStore } from '../../window/account/sessionStore'
@@ -29,16 +29,18 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
     const { sessionSignal } = sessionStore
     try {
       const isShown = (id: string) => collections().some((collection) => collection.id === id)
-      if (ids?.every(isShown)) return await refreshPictures(actions, getState, ids)
+      if (ids?.every(isShown)) return await refreshPictures(actions, getState, ids, ids)
       const before = collections()
       const list = await createSignOutGuard()(userCollectionsApi.getUserCollections())
+      const summaries = await hostBridge.collections.getSummaries().catch(() => [])
       // Loads everything if the list of collections has changed, because only that also updates the library.
-      if (hasAccountListChanged(list, before) || (await hasLibraryOtherCollections(isShown))) {
+      if (hasAccountListChanged(list, before) || hasLibraryOtherCollections(summaries, isShown)) {
         await actions.loadUserCollections({ force: true })
         return getState().hasLoaded && !collections().some(isNotFullyLoaded)
       }
       updatePublications(actions, list, before, collections())
-      return await refreshPictures(actions, getState, ids ?? null)
+      const changed = findIdsWithOtherFiles(collections(), summaries)
+      return await refreshPictures(actions, getState, ids ?? null, [...(ids ?? []), ...changed])
     } catch (error) {
       console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
       if (!sessionSignal.aborted) for (const one of collections()) showAsNotLoadedIfEmpty(actions, one)
@@ -47,10 +49,25 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
   },
 )
 
-async function hasLibraryOtherCollections(isShown: (id: string) => boolean): Promise<boolean> {
-  const summaries = await hostBridge.collections.getSummaries().catch(() => [])
+function hasLibraryOtherCollections(
+  summaries: readonly CollectionSummary[],
+  isShown: (id: string) => boolean,
+): boolean {
   const userId = sessionStore.getUser()?.id
   return summaries.some((summary) => isCollectionVisibleTo(userId, summary) && !isShown(summary.id))
+}
+
+/** Finds the collections to which another computer that shares the library has added files, or removed them. */
+function findIdsWithOtherFiles(
+  shown: readonly UserCollection[],
+  summaries: readonly CollectionSummary[],
+): string[] {
+  const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
+  const hasOtherFiles = ({ id, localArtifacts }: UserCollection) => {
+    const now = new Set(files.get(id)?.map(({ assetId }) => assetId))
+    return now.size !== localArtifacts.length || localArtifacts.some(({ assetId }) => !now.has(assetId!))
+  }
+  return shown.filter(hasOtherFiles).map(({ id }) => id)
 }
 
 function showAsNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: UserCollection): void {
@@ -59,12 +76,14 @@ function showAsNotLoadedIfEmpty(actions: Actions<UserCollections>, collection: U
 }
 
 /**
- * Reads the pictures of the collections with these ids, or of all if `ids` is null. Returns whether all could be read.
+ * Reads the account's pictures of the collections with these ids, or of all if `ids` is null. Also reads the library's
+ * files of the collections in `idsInLibrary`. Returns whether all of the account's pictures could be read.
  */
 async function refreshPictures(
   actions: Actions<UserCollections>,
-  getState: () => Pick<UserCollections, 'collections'>,
+  getState: () => Pick<UserCollections, 'collections' | 'activeCollectionId'>,
   ids: string[] | null,
+  idsInLibrary: string[],
 ): Promise<boolean> {
   const unlessSignedOut = createSignOutGuard()
   const collections = () => getState().collections
@@ -94,11 +113,12 @@ async function refreshPictures(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // Reads the collections' files again, because another computer that shares the library may have added photos. Missing
-  // files may also be back, for example because their drive is connected again.
+  // Missing files may be back, for example because their drive is connected again. Files of the open collection may be
+  // missing now. Reading all collections would block the window for a moment if they have thousands of photos.
+  const { activeCollectionId } = getState()
   const toReadAgain = collections().filter(
     ({ id, missingFiles, isLibraryAway }) =>
-      !ids || ids.includes(id) || missingFiles?.length || isLibraryAway,
+      id === activeCollectionId || idsInLibrary.includes(id) || missingFiles?.length || isLibraryAway,
   )
   const states = await unlessSignedOut(
     readDesktopStates(toReadAgain.map(({ id }) => id)).catch(
@@ -110,11 +130,10 @@ async function refreshPictures(
   )
   for (const now of collections()) {
     const state = states[now.id]
+    if (!state) continue
     // The library may have an outdated name, because its drive was disconnected when the user renamed the collection.
     const { name, emoji, description, color } = now
-    const updated = state
-      ? { ...mergeCollectionDesktopState(now, state), name, emoji, description, color }
-      : now
+    const updated = { ...mergeCollectionDesktopState(now, state), name, emoji, description, color }
     // Usually, nothing has changed. The same object then stays, so that nothing is rendered again.
     if (JSON.stringify(updated) !== JSON.stringify(now)) actions.updateCollection(updated)
   }
