@@ -34,7 +34,7 @@ export function Button({
       disabled={disabled && !busy}
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
-      onClick={busy ? ignore : onClick}
+      onClick={busy ? preventSubmit : onClick}
     >
       {busy ? <Spinner /> : icon}
       {children}
@@ -43,4 +43,4 @@ export function Button({
 }
 
 /** Handles a click on a busy button: does nothing, and prevents a submit button from sending its form again. */
-const ignore = (event: MouseEvent) => event.preventDefault()
+const preventSubmit = (event: MouseEvent) => event.preventDefault()

@@ -91,11 +91,11 @@ type Loaded = SyntheticEvent<HTMLImageElement>
  */
 async function fadeIn({ currentTarget }: Loaded) {
   await currentTarget.decode().catch(() => {})
-  show(currentTarget, 'loaded')
+  markAsLoaded(currentTarget, 'loaded')
 }
 
 function showIfReady(image: HTMLImageElement | null) {
-  if (image?.complete && image.naturalWidth) show(image, 'ready')
+  if (image?.complete && image.naturalWidth) markAsLoaded(image, 'ready')
 }
 
 /**
@@ -113,7 +113,7 @@ function showIfReadyAndFixSizes(image: HTMLImageElement) {
 
 // Marks an image as loaded. Uses an attribute and not React state, so that a grid with a thousand pictures doesn't
 // render again for each picture.
-function show(image: HTMLImageElement, state: 'loaded' | 'ready') {
+function markAsLoaded(image: HTMLImageElement, state: 'loaded' | 'ready') {
   // With "contain", the image element gets the picture's shape, so that its background doesn't show beside the picture.
   image.style.setProperty('--shape', `${image.naturalWidth / image.naturalHeight}`)
   image.dataset.state ??= state

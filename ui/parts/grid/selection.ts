@@ -19,14 +19,14 @@ export function selectionKeyOf(item: Selectable): string {
 
 export const emptySelection: Selection<never> = Object.freeze(Object.create(null) as Record<string, never>)
 
-function copy<T>(selection: Selection<T>): Record<string, T & { checked: true }> {
+function copySelection<T>(selection: Selection<T>): Record<string, T & { checked: true }> {
   return Object.assign(Object.create(null) as Record<string, never>, selection)
 }
 
 export function withItems<T extends Selectable>(selection: Selection<T>, items: readonly T[]): Selection<T> {
   const added = items.filter((item) => !(selectionKeyOf(item) in selection))
   if (!added.length) return selection
-  const next = copy(selection)
+  const next = copySelection(selection)
   for (const item of added) next[selectionKeyOf(item)] = { ...item, checked: true }
   return next
 }
@@ -34,7 +34,7 @@ export function withItems<T extends Selectable>(selection: Selection<T>, items: 
 export function withoutKeys<T>(selection: Selection<T>, keys: readonly string[]): Selection<T> {
   const removed = keys.filter((key) => key in selection)
   if (!removed.length) return selection
-  const next = copy(selection)
+  const next = copySelection(selection)
   for (const key of removed) delete next[key]
   return next
 }
