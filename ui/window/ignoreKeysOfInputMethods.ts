@@ -4,9 +4,9 @@
  * text or close the dialog.
  */
 export function ignoreKeysOfInputMethods(): void {
-  window.addEventListener('keydown', onKey, true)
+  window.addEventListener('keydown', ignoreIfComposing, true)
 }
 
-function onKey(event: KeyboardEvent): void {
+function ignoreIfComposing(event: KeyboardEvent): void {
   if (event.isComposing) event.stopImmediatePropagation()
 }

@@ -10,10 +10,10 @@ let clicked: Element | null = null
  */
 export function ignoreStrayDoubleClicks(): void {
   for (const type of ['mousedown', 'click', 'dblclick'] as const)
-    document.addEventListener(type, onMouse, true)
+    document.addEventListener(type, ignoreIfStray, true)
 }
 
-function onMouse(event: MouseEvent): void {
+function ignoreIfStray(event: MouseEvent): void {
   const target = event.target as Element
   const control = target.closest('label') ?? target.closest(controls)
   if (event.detail < 2) {

@@ -118,7 +118,7 @@ export class ApiClient {
         if (this.renewal) await this.renewal
         else {
           isRetry = true
-          await this.renew(token, failure)
+          await this.renewUnlessReplaced(token, failure)
         }
         if (sessionSignal.aborted) throw failure
       }
@@ -126,7 +126,7 @@ export class ApiClient {
   }
 
   /** Gets a new access token. Does nothing if the refused token has already been replaced. */
-  private async renew(refused: string | null, failure: RequestFailure): Promise<void> {
+  private async renewUnlessReplaced(refused: string | null, failure: RequestFailure): Promise<void> {
     const token = this.sessions.getAccessToken()
     if (!token && !this.sessions.getRefreshToken()) throw failure
     if (token && refused && token !== refused) return

@@ -4,10 +4,10 @@
  * collection.
  */
 export function apiPath(texts: TemplateStringsArray, ...ids: (string | number | null | undefined)[]): string {
-  return String.raw({ raw: texts }, ...ids.map(partOf))
+  return String.raw({ raw: texts }, ...ids.map(encodeIdOrThrow))
 }
 
-function partOf(id: string | number | null | undefined): string {
+function encodeIdOrThrow(id: string | number | null | undefined): string {
   const text = String(id ?? '')
   if (['', '.', '..'].includes(text)) throw new Error('This item has no valid id')
   return encodeURIComponent(text)

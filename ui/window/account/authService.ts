@@ -71,7 +71,7 @@ export class AuthService {
         emailRedirectTo: `${accountServerOrigin()}/api/auth/email-verification-callback/desktop`,
         ...(displayName && { display_name: displayName }),
       })
-      return this.storeSignIn(body)
+      return this.storeSignInIfConfirmed(body)
     })
   }
 
@@ -79,7 +79,7 @@ export class AuthService {
   login(email: string, password: string): Promise<SessionResponse> {
     return withErrorLoggedAndRethrown('Login error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/login', { email, password })
-      return this.storeSignIn(body)
+      return this.storeSignInIfConfirmed(body)
     })
   }
 
@@ -150,10 +150,10 @@ export class AuthService {
 
   /** Stores the session and the user after a sign-in with Google or Apple. */
   saveAuthResponse(response: SessionResponse): SessionResponse {
-    requireSignIn(response)
+    assertSessionOrUser(response)
     this.sessions.clearPageCopyForNextSignIn()
     this.saveSession(response.session)
-    return this.saveLinkedUser(response)
+    return this.saveUserWithProviders(response)
   }
 
   /**
@@ -204,7 +204,7 @@ export class AuthService {
         this.api.post<SessionResponse>('/api/auth/add-password', fields),
       )
       this.saveSession(body.session)
-      return this.saveLinkedUser(body)
+      return this.saveUserWithProviders(body)
     })
   }
 
@@ -226,7 +226,7 @@ export class AuthService {
     const { sessionSignal } = this.sessions
     try {
       const profile = await this.getProfile()
-      requireSignIn(profile)
+      assertSessionOrUser(profile)
       return profile
     } catch (error) {
       if (!sessionSignal.aborted) this.clearSession()
@@ -238,8 +238,8 @@ export class AuthService {
    * Stores the session and the user after a sign-in or sign-up by email. An answer without a session means that the
    * email address must be confirmed first.
    */
-  private storeSignIn(response: SessionResponse): SessionResponse {
-    requireSignIn(response)
+  private storeSignInIfConfirmed(response: SessionResponse): SessionResponse {
+    assertSessionOrUser(response)
     const { session, user } = response
     if (!session?.refresh_token) return { ...response, user: null }
     this.sessions.clearPageCopyForNextSignIn()
@@ -251,7 +251,7 @@ export class AuthService {
     return response
   }
 
-  private saveLinkedUser(response: SessionResponse): SessionResponse {
+  private saveUserWithProviders(response: SessionResponse): SessionResponse {
     if (!response.user) return response
     const user = withLinkedProviders(response.user, response.identities)
     this.saveUser(user)
@@ -260,7 +260,7 @@ export class AuthService {
 }
 
 /** Throws unless the answer has a session or a user. */
-function requireSignIn(response: SessionResponse | null): asserts response {
+function assertSessionOrUser(response: SessionResponse | null): asserts response {
   if (response?.session || response?.user) return
   throw new TypeError("The account server's answer has neither a session nor a user in it")
 }

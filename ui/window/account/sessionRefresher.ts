@@ -30,11 +30,11 @@ export class SessionRefresher {
   constructor(private readonly steps: RefreshSteps) {}
 
   refresh(): Promise<SessionResponse> {
-    this.running ??= this.run().finally(() => (this.running = null))
+    this.running ??= this.refreshAndNotify().finally(() => (this.running = null))
     return this.running
   }
 
-  private async run(): Promise<SessionResponse> {
+  private async refreshAndNotify(): Promise<SessionResponse> {
     const { readRefreshToken, readLatestRefreshToken, onRefreshed, onExpired } = this.steps
     const token = readRefreshToken()
     if (!token) throw new Error('No refresh token available')

@@ -29,7 +29,7 @@ const emailForm: Place = {
 
 const LIST = 'history'
 const OF_PLACES = 'place '
-const entryOf = (place: string, name: string) => `${OF_PLACES}${place} ${name}`
+const storageKeyOf = (place: string, name: string) => `${OF_PLACES}${place} ${name}`
 const LOCATION = 'location'
 
 /**
@@ -52,7 +52,7 @@ export function storeHistory({ key, pathname, search, state }: Location, visited
   const place: Place = { key, pathname, search, state: state as unknown }
   if (JSON.stringify(place).length > mostText) return
   jsonStorage.set(LIST, { run, user: sessionStore.getUser()?.id, ...visited } satisfies StoredHistory)
-  jsonStorage.set(entryOf(key, LOCATION), place)
+  jsonStorage.set(storageKeyOf(key, LOCATION), place)
   deleteFarPlacesOverLimit(visited)
 }
 
@@ -64,8 +64,8 @@ function deleteFarPlacesOverLimit({ entries, cursor }: VisitedPlaces): void {
   const places = entries.map((place, index) => ({ place, distance: Math.abs(index - cursor) }))
   let length = 0
   for (const { place } of places.toSorted((one, other) => one.distance - other.distance)) {
-    length += localStorage.getItem(entryOf(place, LOCATION))?.length ?? 0
-    if (length > mostText) jsonStorage.delete(entryOf(place, LOCATION))
+    length += localStorage.getItem(storageKeyOf(place, LOCATION))?.length ?? 0
+    if (length > mostText) jsonStorage.delete(storageKeyOf(place, LOCATION))
   }
 }
 
@@ -86,7 +86,7 @@ export function restoreOrResetHistory(): { places: Place[]; cursor: number } {
   const isOwn = !last?.user || last.user === sessionStore.getUser()?.id
   if (last && isOwn && last.run === window.hostValues?.run && load?.type !== 'reload') {
     const read = (keys: readonly string[]) =>
-      keys.flatMap((key) => jsonStorage.get<Place | null>(entryOf(key, LOCATION), null) ?? [])
+      keys.flatMap((key) => jsonStorage.get<Place | null>(storageKeyOf(key, LOCATION), null) ?? [])
     const before = read(last.entries.slice(0, last.cursor + 1))
     const after = read(last.entries.slice(last.cursor + 1))
     if (before.length > 0) return { places: [...before, ...after], cursor: before.length - 1 }
@@ -107,7 +107,7 @@ export function deleteStoredHistoryAndWork(): void {
  * that the place's screen chooses.
  */
 export const unfinishedWork = {
-  get: (place: string, name: string) => jsonStorage.get<unknown>(entryOf(place, name), undefined),
-  set: (place: string, name: string, work: unknown) => jsonStorage.set(entryOf(place, name), work),
-  delete: (place: string, name: string) => jsonStorage.delete(entryOf(place, name)),
+  get: (place: string, name: string) => jsonStorage.get<unknown>(storageKeyOf(place, name), undefined),
+  set: (place: string, name: string, work: unknown) => jsonStorage.set(storageKeyOf(place, name), work),
+  delete: (place: string, name: string) => jsonStorage.delete(storageKeyOf(place, name)),
 }
