@@ -26,7 +26,7 @@ import { textsOfSaveDialog } from './saved/textsOfSaveDialog'
 import { SaveNameDialog } from './saved/SaveNameDialog'
 import { useScenesAndRecentSends, type ScenesAndRecentSends } from './saved/useScenesAndRecentSends'
 import { useOrientationPolling } from '../tv/useOrientationPolling'
-import { useConnectTvsWhenWallOpens } from './useConnectTvsWhenWallOpens'
+import { useConnectTvsOfOpenWall } from './useConnectTvsOfOpenWall'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
 import { wallPath } from './wallPath'
@@ -45,7 +45,7 @@ export function WallScreen() {
 function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) {
   const edits = useEditableWall(wallId)
   const { wall } = edits
-  useConnectTvsWhenWallOpens(wall?.panels)
+  useConnectTvsOfOpenWall(wall?.panels)
   useOrientationPolling(wall?.panels.map(({ tvKey }) => tvKey) ?? [])
   if (!wall) return <WallLoadingOrMissing />
   return isEditing ? <EditWall wall={wall} edits={edits} /> : <ShowWall wall={wall} edits={edits} />

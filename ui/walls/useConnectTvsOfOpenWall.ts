@@ -7,7 +7,7 @@ import { useIsNewNavigation } from '../window/history/useIsNewNavigation'
  * Makes the host connect a wall's offline TVs at once, when the user opens the wall or when it gets other TVs. Only
  * opening the wall wakes them, because another computer may have added the TVs.
  */
-export function useConnectTvsWhenWallOpens(panels: readonly WallPanel[] = []): void {
+export function useConnectTvsOfOpenWall(panels: readonly WallPanel[] = []): void {
   const mayWake = useRef(useIsNewNavigation())
   const tvKeys = JSON.stringify(panels.map(({ tvKey }) => tvKey))
   useEffect(() => {

@@ -64,7 +64,8 @@ function assignmentOf(piece: StagedArt, panel: WallPanel, framing: Framing | nul
     tvKey: panel.tvKey,
     imagePath: version.path,
     framing,
-    artwork: framing && isReframed(framing) ? withCrop(version, panel, framing) : recordOf(piece, version),
+    artwork:
+      framing && isReframed(framing) ? withCrop(version, panel, framing) : recordedArtworkOf(piece, version),
   }
 }
 
@@ -72,7 +73,7 @@ function assignmentOf(piece: StagedArt, panel: WallPanel, framing: Framing | nul
  * The artwork that is recorded for a picture that the user hasn't reframed. Even if the TV gets another version, this
  * is the picture that the user has chosen, because syncs, automations and the marks in collections look for it.
  */
-const recordOf = ({ path, source }: StagedArt, version: StagedArt): Artwork =>
+const recordedArtworkOf = ({ path, source }: StagedArt, version: StagedArt): Artwork =>
   // `pictureArea` only describes the chosen picture's own file: it is the part of that file inside the mat.
   version.path === path ? source : { ...source, pictureArea: null }
 

@@ -93,7 +93,7 @@ class WallTray {
     }))
     const keys = added.map(({ key }): string => key)
     preparing.set([...preparing.get(), ...added])
-    const loading = this.load(artworks, keys)
+    const loading = this.loadArtworks(artworks, keys)
     await this.additions.run(async () => {
       const staged = await loading
       preparing.set(preparing.get().filter(({ key }) => !keys.includes(key)))
@@ -106,7 +106,7 @@ class WallTray {
   }
 
   /** Returns the artworks that could be loaded. `keys` are their keys in `preparing`. */
-  private async load(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
+  private async loadArtworks(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
     const { preparing } = this
     // A single picture can span the wall. If Orvella has chosen its crop, the wall then gets the whole picture. So the
     // other version is needed even if all TVs hang in the crop's orientation.
