@@ -13,7 +13,7 @@ interface CollageDividerHandleProps {
   actions: CollageActions
 }
 
-const stop = (event: SyntheticEvent) => event.stopPropagation()
+const stopPropagation = (event: SyntheticEvent) => event.stopPropagation()
 
 /** A handle with which the user moves the gap between photos. */
 export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: CollageDividerHandleProps) {
@@ -34,7 +34,7 @@ export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: C
       {...tooltipAttributes('Drag to resize')}
       disabled={disabled}
       onKeyDown={onKeyDown}
-      onDoubleClick={stop}
+      onDoubleClick={stopPropagation}
       {...drag}
     />
   )

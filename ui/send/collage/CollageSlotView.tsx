@@ -40,7 +40,7 @@ interface CollageSlotViewProps {
 /** Crops are given as fractions of the photo's size, so the whole photo is 1 wide and 1 high. */
 const unit = { width: 1, height: 1 }
 
-const stop = (event: SyntheticEvent) => event.stopPropagation()
+const stopPropagation = (event: SyntheticEvent) => event.stopPropagation()
 
 /** One slot of the collage: an opening of the mat with its photo. */
 export const CollageSlotView = memo(function CollageSlotView({
@@ -89,7 +89,7 @@ export const CollageSlotView = memo(function CollageSlotView({
         event.stopPropagation()
         source.listeners?.onPointerDown?.(event)
       }}
-      onDoubleClick={stop}
+      onDoubleClick={stopPropagation}
     >
       <div
         className={styles.photo}
@@ -124,7 +124,7 @@ export const CollageSlotView = memo(function CollageSlotView({
         onDoubleClick={() => photo && onCrop(slotIndex)}
       />
       {photo && hasTools && !disabled && (
-        <div className={styles.tools} onPointerDown={stop}>
+        <div className={styles.tools} onPointerDown={stopPropagation}>
           <IconButton
             small
             label={isSpread ? 'Adjust the whole picture' : 'Adjust crop'}

@@ -54,7 +54,7 @@ function Tile({
   const isTooLarge = review?.status === 'too_large'
   const hasFailed = cannotOpen(review)
   const canOpen = size !== null && !skipped
-  const look = adjustment?.cropPct && size && lookOf(adjustment, size, orientationMode)
+  const look = adjustment?.cropPct && size && previewPropsAndSharpness(adjustment, size, orientationMode)
   const warning = look && !isTooSmall && look.sharpness?.level !== 'sharp' ? look.sharpness : null
   return (
     <figure
@@ -148,7 +148,7 @@ export const StagingTile = memo(Tile, (before, after) =>
 )
 
 /** The props with which `TvPreview` draws the photo, and how sharp the photo will look on the TV. */
-function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orientation) {
+function previewPropsAndSharpness(adjustment: ImageAdjustment, size: Size, orientationMode: Orientation) {
   const { cropPct, matOn, background } = resolveAdjustment(adjustment)
   const matSettings = { ...adjustment.matSettings, enabled: matOn }
   const fills = adjustment.shape === 'fill'

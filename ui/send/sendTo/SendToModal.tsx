@@ -44,7 +44,7 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
       <li key={tvKeyOf(tv)}>
         <SendToTvRow
           tv={tv}
-          state={stateOf(tv, liveStates)}
+          state={connectionStateOf(tv, liveStates)}
           isThere={artworkPresenceOnTv(tv, presences) !== null}
           onChoose={answer}
         />
@@ -61,7 +61,11 @@ function SendToPanel({ images, lookup, answer }: Omit<SendToModalProps, 'isOpen'
       {walls.map(({ wall, tvs }) => (
         <section key={wall.id} className={styles.wall} aria-label={wall.name}>
           {isWallOffered ? (
-            <SendToWallRow wall={wall} states={tvs.map((tv) => stateOf(tv, liveStates))} onChoose={answer} />
+            <SendToWallRow
+              wall={wall}
+              states={tvs.map((tv) => connectionStateOf(tv, liveStates))}
+              onChoose={answer}
+            />
           ) : (
             <h3>{wall.name}</h3>
           )}
@@ -82,7 +86,7 @@ function usePresences(lookup: Promise<Presences>) {
   return known
 }
 
-const stateOf = (tv: WindowTv, live: TvLiveStates) => live[tvKeyOf(tv) ?? '']?.state
+const connectionStateOf = (tv: WindowTv, live: TvLiveStates) => live[tvKeyOf(tv) ?? '']?.state
 
 const stateLabels: { [state in TvConnectionState]?: string } = {
   authorized: 'Connected',

@@ -60,7 +60,10 @@ export async function showSentAndAskToShowOnTv(
  * Waits until the saved pictures are in their collection, then deletes the local copies that the user doesn't want to
  * keep. Returns false if some pictures couldn't be added.
  */
-async function finishSaving(saved: readonly Artwork[], additions: CollectionAdditions): Promise<boolean> {
+async function finishAdditionsAndDeleteCopies(
+  saved: readonly Artwork[],
+  additions: CollectionAdditions,
+): Promise<boolean> {
   const areCollected = await additions.finishOrShowError(saved.length)
   if (areCollected) await deleteSentCopiesUnlessKept(saved)
   return areCollected
@@ -84,7 +87,7 @@ export async function finishPictureAndShowResult(
     toast.error(withTvNamed(sendFailureMessage(failure, tv, isSend ? attempt : 'frame picture'), tv))
   }
   if (saveFailure && upload) announceSaveFailureIfCopyWanted(saveFailure, collection !== null)
-  if (saved && (await finishSaving([saved], additions)) && (collection || !tv)) {
+  if (saved && (await finishAdditionsAndDeleteCopies([saved], additions)) && (collection || !tv)) {
     announceCounts('saved', { done: 1, place: additions.collectionName(), isSingle: true })
   }
   return countOutcomes(outcomes)
@@ -112,7 +115,7 @@ export async function finishBatchAndShowResult(
   const tv = chosenTv && currentRecordOf(chosenTv)
   const result = countOutcomes(outcomes)
   const { savedImages, uploadCount, duplicateCount, totalImages, failure, saveFailure } = result
-  const areCollected = await finishSaving(savedImages, additions)
+  const areCollected = await finishAdditionsAndDeleteCopies(savedImages, additions)
   const arrived = tv ? uploadCount + duplicateCount : savedImages.length
   const isComplete = arrived === totalImages && areCollected
   const missing =

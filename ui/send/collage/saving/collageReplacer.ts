@@ -35,7 +35,7 @@ export class CollageReplacer {
     if (variantKey === null || variantKey !== this.addedKey) {
       // The user has changed the collage since a failed call, so the version that this call has added is outdated too.
       const earlier = this.addedKey && this.findEntry(this.addedKey, this.outdated)
-      await this.add(newVersion, orientation, onStep)
+      await this.renderAndAdd(newVersion, orientation, onStep)
       if (earlier) this.outdated.push(earlier)
       this.addedKey = variantKey
     }
@@ -52,7 +52,11 @@ export class CollageReplacer {
     return added
   }
 
-  private async add(shown: AdaptedCollage, orientation: Orientation, onStep: (step: string) => void) {
+  private async renderAndAdd(
+    shown: AdaptedCollage,
+    orientation: Orientation,
+    onStep: (step: string) => void,
+  ) {
     const { addImageThunk } = appStore.getActions().userCollections
     const { imagePath, artwork } = await renderEditorCollage(shown, orientation, onStep)
     onStep('Updating collection...')

@@ -63,7 +63,7 @@ export async function renderEditorCollage(
       }
       const { imagePath } = source
       if (cropPct) source.size ??= await hostBridge.image.getDimensions(imagePath)
-      cells.push({ imagePath, cropData: cropPct && source.size ? inPixels(cropPct, source.size) : null })
+      cells.push({ imagePath, cropData: cropPct && source.size ? cropInPixels(cropPct, source.size) : null })
     }
     onStep('Rendering 4K collage...')
     const imagePath = await hostBridge.image.renderCollage(
@@ -88,7 +88,9 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
   try {
     const raw = collagePhotoDownloadUrl(urlLargeEnoughForTv(photo), accountServerOrigin())
     const original = await savePictureToTempFile({ ...photo, urls: { raw } })
-    return localPath && photo.pictureArea ? await cropToArea(original, photo.pictureArea) : original
+    return localPath && photo.pictureArea
+      ? await cropAndDeleteTempFile(original, photo.pictureArea)
+      : original
   } catch (error) {
     const name = photo.title ? `“${photo.title}”` : 'A photo'
     const isGone = hasCode(error, 'ENOENT')
@@ -100,7 +102,7 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
 }
 
 /** Makes a cropped temp file, and deletes the given one. */
-async function cropToArea(tempFile: string, area: CropPct): Promise<string> {
+async function cropAndDeleteTempFile(tempFile: string, area: CropPct): Promise<string> {
   try {
     const size = await hostBridge.image.getDimensions(tempFile)
     return await hostBridge.image.crop(tempFile, cropPctToCropData(area, size))
@@ -110,7 +112,7 @@ async function cropToArea(tempFile: string, area: CropPct): Promise<string> {
   }
 }
 
-const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height }: Size): CropData => ({
+const cropInPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height }: Size): CropData => ({
   x: Math.round(width * xPct),
   y: Math.round(height * yPct),
   width: Math.round(width * widthPct),

@@ -68,7 +68,7 @@ async function openDroppedPhotos(dropped: File[]): Promise<void> {
   const timer = window.setInterval(showProgress, noticeEveryMs)
   // Opens the photos one after another, so that only one photo at a time is in memory.
   for (const photo of photos) {
-    const staged = await stage(photo)
+    const staged = await stageDroppedFile(photo)
     if (staged) files.push(staged)
     place += 1
   }
@@ -88,7 +88,7 @@ async function openDroppedPhotos(dropped: File[]): Promise<void> {
  * Uses the user's own file if its path is known, because scenes and collages may need the photo again later. Otherwise,
  * copies the photo into a temp file. Returns null if the copying fails.
  */
-async function stage(file: File): Promise<StagedFile | null> {
+async function stageDroppedFile(file: File): Promise<StagedFile | null> {
   try {
     const own = await hostBridge.getPathForFile(file)
     if (own) {
