@@ -16,9 +16,9 @@ interface TvGroups {
 export function groupTvsByWall(
   saved: readonly WindowTv[],
   walls: readonly Wall[],
-  keyListedFirst: TvKey | null,
+  primaryKey: TvKey | null,
 ): TvGroups {
-  const isPrimary = (tv: WindowTv) => tvKeyOf(tv) === keyListedFirst
+  const isPrimary = (tv: WindowTv) => tvKeyOf(tv) === primaryKey
   const tvs = [...saved].sort((one, other) => Number(isPrimary(other)) - Number(isPrimary(one)))
   const byKey = new Map(tvs.map((tv) => [tvKeyOf(tv), tv]))
   const groups = walls.map((wall) => ({

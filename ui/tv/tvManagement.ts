@@ -28,7 +28,7 @@ export interface TvManagement {
   removeSelectedTVFromStorage: Operation<WindowTv>
 }
 
-const withTv = (tvs: WindowTv[], tv: WindowTv) => {
+const withTvAddedOrReplaced = (tvs: WindowTv[], tv: WindowTv) => {
   const index = tvs.findIndex((other) => isSameTv(other, tv))
   return index < 0 ? [...tvs, tv] : tvs.with(index, tv)
 }
@@ -61,7 +61,7 @@ export function createTvManagementState(): TvManagement {
       state.isLoaded = true
     }),
     addSelectedTV: action((state, tv) => {
-      state.selectedTVs = withTv(state.selectedTVs, normalizeSavedTv(tv))
+      state.selectedTVs = withTvAddedOrReplaced(state.selectedTVs, normalizeSavedTv(tv))
     }),
     removeSelectedTV: action((state, tv) => {
       state.selectedTVs = state.selectedTVs.filter((other) => !isSameTv(other, tv))

@@ -5,8 +5,8 @@ import { hostBridge } from '../bridge'
 const askEveryMs = 3000
 
 /**
- * While the component is visible, the host often asks these TVs how they hang. So the window shows at once that a TV
- * was turned on its mount. TVs that aren't connected are skipped.
+ * While the component is visible, the host asks these TVs for their orientation every few seconds. So the window soon
+ * shows that a TV was turned on its mount. TVs that aren't connected are skipped.
  */
 export function useOrientationPolling(tvKeys: readonly TvKey[]): void {
   const keys = JSON.stringify(tvKeys)

@@ -152,7 +152,7 @@ function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof u
         <div className={styles.found}>
           {tvs.map((tv) => (
             <Row key={tv.ip} icon={<Tv />} title={tv.name} description={tv.ip}>
-              <Choice tv={tv} adding={adding} />
+              <SelectButtonOrAddedTag tv={tv} adding={adding} />
             </Row>
           ))}
         </div>
@@ -173,7 +173,7 @@ function ScanTab({ adding, scan }: { adding: AddingTv; scan: ReturnType<typeof u
   )
 }
 
-function Choice({ tv, adding }: { tv: DiscoveredTv; adding: AddingTv }) {
+function SelectButtonOrAddedTag({ tv, adding }: { tv: DiscoveredTv; adding: AddingTv }) {
   if (adding.isSaved(tv)) return <Tag tone="success">Added</Tag>
   const isChecked = adding.checking?.ip === tv.ip
   return (

@@ -1,10 +1,10 @@
 export function isValidIpAddress(text: string): boolean {
   const parts = text.split('.')
-  return parts.length === 4 && parts.every((part) => isNumber(part) && Number(part) <= 255)
+  return parts.length === 4 && parts.every((part) => isPlainNumber(part) && Number(part) <= 255)
 }
 
 /** True for 0 and for numbers without leading zeros, signs or spaces. */
-const isNumber = (part: string) => /^(0|[1-9]\d*)$/.test(part)
+const isPlainNumber = (part: string) => /^(0|[1-9]\d*)$/.test(part)
 
 /** Says what is wrong or missing in an IP address while the user types it. Null if the text is empty or correct. */
 export function ipAddressHint(text: string): string | null {
@@ -21,7 +21,7 @@ export function ipAddressHint(text: string): string | null {
     const value = parseInt(part, 10)
     if (Number.isNaN(value)) return 'IP addresses only contain numbers'
     if (value < 0 || value > 255) return `"${part}" is invalid - each number must be 0-255`
-    if (!isNumber(part)) return 'Remove leading zeros'
+    if (!isPlainNumber(part)) return 'Remove leading zeros'
   }
   return null
 }

@@ -38,18 +38,18 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
   const choices = useRef(0)
 
   const address = typedAddress.trim()
-  const savedAs = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
+  const savedRecordOf = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
   /**
    * The saved record of a found TV. Null if the TV isn't saved or has another address now, so that the user can add the
    * TV and thereby save the new address.
    */
-  const savedHere = (tv: DiscoveredTv) => {
-    const saved = savedAs(tv)
+  const savedWithSameAddress = (tv: DiscoveredTv) => {
+    const saved = savedRecordOf(tv)
     return saved?.ip === tv.ip ? saved : null
   }
 
   /** During onboarding, no TV is checked. Every Frame has Art Mode, so Frames aren't checked either. */
-  const hasArtMode = async (tv: DiscoveredTv) => {
+  const hasArtModeOrShowError = async (tv: DiscoveredTv) => {
     if (isOnboarding || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)
     setError('')
@@ -62,15 +62,15 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
   const askForName = (tv: DiscoveredTv) => {
     setError('')
     setCandidate(tv)
-    setName(tvNameOrNull({ ...tv, customName: savedAs(tv)?.customName }) ?? '')
+    setName(tvNameOrNull({ ...tv, customName: savedRecordOf(tv)?.customName }) ?? '')
   }
 
   const choose = async (tv: DiscoveredTv) => {
-    const saved = savedHere(tv)
+    const saved = savedWithSameAddress(tv)
     if (saved) setError(`This TV is already added as "${tvNameOf(saved)}"`)
     else if (!checking) {
       choices.current++
-      if (await hasArtMode(tv)) askForName(tv)
+      if (await hasArtModeOrShowError(tv)) askForName(tv)
     }
   }
 
@@ -83,12 +83,12 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
     try {
       const tv = await hostBridge.tvDiscovery.discoverByIP(address)
       if (choices.current !== choicesBefore) return
-      const saved = tv && savedHere(tv)
+      const saved = tv && savedWithSameAddress(tv)
       if (saved) setError(`A TV with IP ${address} already exists: ${tvNameOf(saved)}`)
       else if (!tv) {
         const text = `Could not find a ${isOnboarding ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`
         setError([text, macPermissionHint('Local Network')].filter(Boolean).join(' '))
-      } else if (await hasArtMode(tv)) askForName(tv)
+      } else if (await hasArtModeOrShowError(tv)) askForName(tv)
     } catch {
       if (choices.current === choicesBefore)
         setError('Failed to connect. Please check the IP address and try again.')
@@ -105,7 +105,7 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
   const canSave = Boolean(candidate && name.trim())
   const save = () => {
     if (!candidate || !canSave) return
-    void saveTv({ ...savedAs(candidate), ...candidate, customName: name.trim() })
+    void saveTv({ ...savedRecordOf(candidate), ...candidate, customName: name.trim() })
     backToSearch()
     setName('')
     if (!isOnboarding) setTypedAddress('')
@@ -124,7 +124,7 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
       isConnecting,
       connect,
     },
-    isSaved: (tv: DiscoveredTv) => savedHere(tv) !== null,
+    isSaved: (tv: DiscoveredTv) => savedWithSameAddress(tv) !== null,
     choose,
     checking,
     /** Lets the user name the TV that is being added. Null until there is one. */

@@ -10,7 +10,7 @@ interface TvArtWithMenuProps {
   width: number
   columns: number
   portrait: boolean
-  /** True if the TV shows a programme. It then still reports a current piece. */
+  /** True if the TV shows a programme instead of art. It still reports a current piece then, but nobody sees it. */
   isArtModeOff: boolean
 }
 

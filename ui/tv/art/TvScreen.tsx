@@ -29,15 +29,16 @@ import { TvArtWithMenu } from './TvArtWithMenu'
 import { NotConnected } from './NotConnected'
 
 /**
- * Shows the art on the TV `shown`, or else on the TV in the window's address. Also connects this TV, and may switch it
- * on unless `shown` is given. Creates a new screen for each TV, so that no state of the previous TV's screen is left.
+ * Shows the art on the TV `shown` or, without it, on the TV whose key is in the route. Also connects this TV, and may
+ * switch it on unless `shown` is given. Creates a new screen for each TV, so that no state of the previous TV's screen
+ * is left.
  */
 export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
   const areTvsLoaded = useStoreState((state) => state.tvManagement.isLoaded)
-  // The user can come here with "Back", or may have removed the TV on another computer.
+  // The user can return to the screen of a removed TV with "Back", or may have removed the TV on another computer.
   if (areTvsLoaded && !saved) {
     return (
       <EmptyState icon={<Tv />} title="This TV was removed.">
@@ -45,7 +46,7 @@ export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
       </EmptyState>
     )
   }
-  // The TV may have got another key since the window's address was opened, because its device id became known.
+  // The TV may have got another key since this route was opened, because its device id became known.
   const currentKey = tvKeyOf(saved) ?? tvKey
   return <TvScreen key={currentKey} tvKey={currentKey} saved={saved} isHome={shown !== null} />
 }
@@ -96,7 +97,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
     >
       {isWorkspace ? (
         <div className={styles.workspace}>
-          <Content place={content} scrolled={scrolled} isLoading={art.state.isLoading}>
+          <ArtArea place={content} scrolled={scrolled} isLoading={art.state.isLoading}>
             {art.state.isLoading ? (
               <TvArtGridSkeleton columns={columns} portrait={portrait} />
             ) : hasGrid ? (
@@ -106,7 +107,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
             ) : (
               <NothingToShow art={art} />
             )}
-          </Content>
+          </ArtArea>
           <TvArtInspector art={art} status={status} portrait={portrait} tvKey={tvKeyOf(tv)} />
         </div>
       ) : (
@@ -123,7 +124,7 @@ function TvScreen({ tvKey, saved, isHome }: { tvKey: TvKey; saved: WindowTv | un
   )
 }
 
-interface ContentProps {
+interface ArtAreaProps {
   place: RefObject<HTMLDivElement | null>
   scrolled: RefObject<number>
   isLoading: boolean
@@ -134,7 +135,7 @@ interface ContentProps {
  * The area with the art. When it appears, it gets the focus if the focused element disappears at the same time, such as
  * the "Connect" button. It disappears when the connection is lost, and afterwards shows the same pieces again.
  */
-function Content({ place, scrolled, isLoading, children }: ContentProps) {
+function ArtArea({ place, scrolled, isLoading, children }: ArtAreaProps) {
   useTakeFocusOfReplacedElement(place)
   useLayoutEffect(() => {
     const area = place.current!

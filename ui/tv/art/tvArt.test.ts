@@ -270,7 +270,7 @@ test('a photo that was sent after the list was read is added when the TV shows i
   expect(callsTo('tvArt.getArtList')).toHaveLength(1)
 })
 
-test('pictures that the window has sent are added without reloading the list', async () => {
+test('pictures that the window has sent are added while the previous list stays visible', async () => {
   let onTv = art
   const { tvArt, ids, state } = await open({ tvArt: { getArtList: () => onTv } })
   onTv = [piece('MY_F8'), ...art, piece('MY_F9')]

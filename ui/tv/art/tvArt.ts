@@ -34,7 +34,7 @@ const settingsDelayMs = 250
  */
 const lateListDelayMs = 10_000
 
-const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
+const logError = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
 
 /**
  * The art on one TV, as its screen shows it. It is updated when the TV's own list changes. Each TV's screen creates its
@@ -83,18 +83,18 @@ export class TvArt {
   /** Keeps the state up to date with the art on the TV, until the returned function is called. */
   listenForChanges(): () => void {
     const stops = [
-      hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
+      hostBridge.tvArt.onCurrentArtChange((change) => this.showChangedCurrentArt(change)),
       hostBridge.tvArt.onThumbnailReplaced(({ tvKey, contentId }) => {
         if (tvKey === tvKeyOf(this.tv)) this.thumbnails.refetchIfRequested(contentId)
       }),
       hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
         if (!this.isUsable || tvKey !== tvKeyOf(this.tv)) return
-        if (pieces) this.piecesChanged(pieces)
-        this.readUnlessHidden()
+        if (pieces) this.removeChangedPiecesAndRefresh(pieces)
+        this.readCurrentArtUnlessHidden()
       }),
-      () => document.removeEventListener('visibilitychange', this.readUnlessHidden),
+      () => document.removeEventListener('visibilitychange', this.readCurrentArtUnlessHidden),
     ]
-    document.addEventListener('visibilitychange', this.readUnlessHidden)
+    document.addEventListener('visibilitychange', this.readCurrentArtUnlessHidden)
     return () => {
       for (const stop of stops) stop()
       this.reloadAllOrPause(false)
@@ -212,7 +212,7 @@ export class TvArt {
    * Called with the ids of added or deleted pieces. Removes all listed pieces with these ids, because an added piece
    * may have the id of a deleted one.
    */
-  private piecesChanged(contentIds: readonly string[]): void {
+  private removeChangedPiecesAndRefresh(contentIds: readonly string[]): void {
     this.removeFromScreen(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
     void this.refreshList()
     window.clearTimeout(this.lateListTimer)
@@ -261,7 +261,7 @@ export class TvArt {
   /** The TV's list, or null if it can't be read. */
   private async readList(): Promise<TvPiece[] | null> {
     const listed = await hostBridge.tvArt.getArtList(this.tv).catch((error: unknown) => {
-      log('Failed to read the art list', error)
+      logError('Failed to read the art list', error)
       this.update({ isUnreadable: true })
       return null
     })
@@ -273,7 +273,7 @@ export class TvArt {
    * a TV that is just waking up may list nothing. While nobody sees the window, the TV isn't asked. This is called
    * again when the window is visible.
    */
-  private readonly readUnlessHidden = (): void => {
+  private readonly readCurrentArtUnlessHidden = (): void => {
     if (!this.isUsable || document.hidden) return
     const { isUnreadable, artList } = this.state.get()
     if (isUnreadable || artList.length === 0) void this.refreshList()
@@ -290,7 +290,7 @@ export class TvArt {
       if (currentArt) this.recordMatteOfCurrentArt(currentArt)
     } catch (error) {
       if (read !== this.currentArtRead) return
-      log('Failed to read the current art', error)
+      logError('Failed to read the current art', error)
       if (clearOnError) this.update({ currentArt: null })
     }
   }
@@ -302,7 +302,7 @@ export class TvArt {
       this.recordMatte([content_id], matte_id)
   }
 
-  private currentArtChanged({ tvIp, currentArt }: CurrentArtChange): void {
+  private showChangedCurrentArt({ tvIp, currentArt }: CurrentArtChange): void {
     if (!this.isUsable || tvIp !== this.tv.ip) return
     if (currentArt === undefined) void this.readCurrentArt()
     else if (currentArt && !this.state.get().isLoading && !this.isListed(currentArt)) {

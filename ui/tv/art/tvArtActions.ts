@@ -19,8 +19,8 @@ interface RunningActions {
   showing: string | null
 }
 
-const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
-const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
+const itemCountText = (count: number) => `${count} item${count === 1 ? '' : 's'}`
+const logError = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
 
 /** What the user can do with the pieces on a TV's screen. Messages tell the user the result. */
 export class TvArtActions {
@@ -44,8 +44,8 @@ export class TvArtActions {
       await this.showOnTv(item)
       toast.success('Artwork selected on the TV.')
     } catch (error) {
-      log('Failed to show a piece', error)
-      if (hasCode(error, 'PIECE_GONE')) this.tellPieceIsGone()
+      logError('Failed to show a piece', error)
+      if (hasCode(error, 'PIECE_GONE')) this.tellPieceIsGoneAndRefresh()
       else toast.error('Failed to display the selected artwork.')
     }
     this.update({ showing: null })
@@ -63,7 +63,7 @@ export class TvArtActions {
       // skipped.
       const removed = removedSince()
       const own = chosen.filter(({ id }) => !removed.has(id))
-      if (own.length < chosen.length) this.tellPieceIsGone()
+      if (own.length < chosen.length) this.tellPieceIsGoneAndRefresh()
       if (own.length === 0) return
       const contentIds = own.map((item) => item.content_id)
       this.update({ isDeleting: true })
@@ -73,14 +73,14 @@ export class TvArtActions {
       if (deleted.length > 0) {
         this.art.removeFromScreen(deleted.map((id) => ({ id })))
         this.art.deselect(pieces)
-        toast.success(`Deleted ${items(deleted.length)} from the TV.`)
+        toast.success(`Deleted ${itemCountText(deleted.length)} from the TV.`)
       }
       if (deleted.length + gone.length < contentIds.length) {
         toast.error('Failed to delete the selected TV art.')
       }
-      if (gone.length > 0) this.tellPieceIsGone()
+      if (gone.length > 0) this.tellPieceIsGoneAndRefresh()
     } catch (error) {
-      log('Failed to delete art', error)
+      logError('Failed to delete art', error)
       toast.error('Failed to delete the selected TV art.')
     }
     this.update({ isDeleting: false })
@@ -124,13 +124,13 @@ export class TvArtActions {
       const result = await runTvArtChange(() => steps.change(contentIds, datesOf(selected)))
       if (result.updatedContentIds.length > 0) {
         steps.changed(result.updatedContentIds)
-        toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
+        toast.success(`Updated the ${what} on ${itemCountText(result.updatedContentIds.length)}.`)
       }
-      if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.tellPieceIsGone()
+      if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.tellPieceIsGoneAndRefresh()
       if (result.failed.length > 0) toast.error(describeFailures(what, result.failed))
       await this.art.itemSettings.requestForSelected(this.art.selected)
     } catch (error) {
-      log(`Failed to apply the ${what}`, error)
+      logError(`Failed to apply the ${what}`, error)
       toast.error(`Failed to apply the selected ${what}.`)
     }
   }
@@ -150,7 +150,7 @@ export class TvArtActions {
     })
   }
 
-  private tellPieceIsGone(): void {
+  private tellPieceIsGoneAndRefresh(): void {
     toast.error(PIECE_GONE_MESSAGE)
     void this.art.refreshList()
   }
@@ -162,9 +162,10 @@ export class TvArtActions {
 
 function describeFailures(what: 'mat' | 'filter', failed: BulkArtChangeResult['failed']): string {
   const unreached = failed.filter(isTvOutOfReach).length
-  if (unreached > 0) return `The TV doesn't answer. The ${what} wasn't updated on ${items(unreached)}.`
+  if (unreached > 0)
+    return `The TV doesn't answer. The ${what} wasn't updated on ${itemCountText(unreached)}.`
   const refused = failed.filter((item) => hasCode(item, 'TV_REFUSED')).length
-  if (refused > 0) return `The TV doesn't accept this ${what} on ${items(refused)}. Try another one.`
+  if (refused > 0) return `The TV doesn't accept this ${what} on ${itemCountText(refused)}. Try another one.`
   return failed[0]?.message || 'Some items could not be updated.'
 }
 

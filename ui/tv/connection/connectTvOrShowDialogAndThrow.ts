@@ -12,7 +12,7 @@ import type { WindowTv } from '../../window/savedTvs'
 export const SHOW_CONNECTING_AFTER_MS = 300
 /** The delay before a message explains why connecting takes so long. */
 const SLOW_MS = 6000
-/** How long the message stays at most. After that, the host tells the user that it can't reach the TV. */
+/** The longest time for which this message is shown. After it, the host tells the user that it can't reach the TV. */
 const EXPLANATION_MS = 24_000
 
 interface ReachOptions {

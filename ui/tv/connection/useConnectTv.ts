@@ -40,12 +40,13 @@ export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag:
 }
 
 /**
- * Tells the user that a TV which is on couldn't be connected, for example because it is still starting. If the viewer
- * hasn't allowed Orvella, the prompt about this already says so. If the TV is off, the host has shown a dialog.
+ * Tells the user that a TV couldn't be connected although it is on, for example because it is still starting. Shows no
+ * message if nobody has allowed Orvella on the TV, because a prompt already says so. (If the TV is off, this isn't
+ * called, because the host shows a dialog.)
  */
 async function showFailureUnlessExplained(tv: WindowTv): Promise<void> {
   const prompt = await hostBridge.tvConnection.getAuthorizationPrompt().catch(() => null)
-  // Null if the user has removed the TV while it was being connected.
+  // Undefined if the user has removed the TV while it was being connected.
   const saved = appStore.getState().tvManagement.selectedTVs.find((one) => isSameTv(one, tv))
   if (saved && !prompt)
     toast.error(`Couldn't connect to ${tvNameOf(saved)}. Make sure the TV is on and try again.`)

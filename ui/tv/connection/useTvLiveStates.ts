@@ -60,8 +60,8 @@ class PoolWatch {
     this.stops = [
       walls.onTvState(({ tvKey, state }) => {
         heard.add(tvKey)
-        if (state === 'removed') this.remove(tvKey)
-        else this.merge(tvKey, { state })
+        if (state === 'removed') this.removeTv(tvKey)
+        else this.updateTv(tvKey, { state })
       }),
       walls.onArtChanged(({ tvKey }) => this.readArt(tvKey)),
       () => document.removeEventListener('visibilitychange', this.readArtOfConnected),
@@ -78,8 +78,8 @@ class PoolWatch {
         this.all = { ...this.all }
         this.statesOnly = { ...this.statesOnly }
         // Skips TVs whose state is already known from an event, because the event is newer than this answer.
-        for (const { tvKey, state } of tvs) if (!heard.has(tvKey)) this.merge(tvKey, { state })
-        this.tell()
+        for (const { tvKey, state } of tvs) if (!heard.has(tvKey)) this.updateTv(tvKey, { state })
+        this.notifyWatchers()
         this.readArtOfConnected()
       })
   }
@@ -107,7 +107,7 @@ class PoolWatch {
     hostBridge.walls.getCurrentArt(tvKey).then(
       (art) => {
         if (!art || this.requests.get(tvKey) !== request) return
-        this.merge(tvKey, art)
+        this.updateTv(tvKey, art)
         if (art.contentId && !art.thumbnail && attempt < moreAttempts) {
           request.timer = window.setTimeout(() => this.readArt(tvKey, attempt + 1), retryAfterMs)
         }
@@ -116,24 +116,24 @@ class PoolWatch {
     )
   }
 
-  private merge(tvKey: TvKey, news: TvLiveState) {
+  private updateTv(tvKey: TvKey, news: TvLiveState) {
     this.all = { ...this.all, [tvKey]: { ...this.all[tvKey], ...news } }
     if (news.state && this.statesOnly[tvKey]?.state !== news.state) {
       this.statesOnly = { ...this.statesOnly, [tvKey]: { state: news.state } }
     }
-    this.tell()
+    this.notifyWatchers()
   }
 
-  private remove(tvKey: TvKey) {
+  private removeTv(tvKey: TvKey) {
     window.clearTimeout(this.requests.get(tvKey)?.timer)
     this.requests.delete(tvKey)
     const { [tvKey]: _gone, ...all } = this.all
     const { [tvKey]: _state, ...statesOnly } = this.statesOnly
     Object.assign(this, { all, statesOnly })
-    this.tell()
+    this.notifyWatchers()
   }
 
-  private tell() {
+  private notifyWatchers() {
     for (const listener of [...this.watchers.keys()]) listener()
   }
 }

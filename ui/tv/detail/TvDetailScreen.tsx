@@ -95,7 +95,7 @@ function TvDetails({ saved }: { saved: WindowTv }) {
             onClick={() => savePrimary(isPrimary ? null : tvKeyOf(tv))}
           />
           {isReady ? (
-            <Button icon={<Unplug />} onClick={disconnect}>
+            <Button icon={<Unplug />} onClick={disconnectIfConfirmed}>
               Disconnect
             </Button>
           ) : (
@@ -134,7 +134,7 @@ function TvDetails({ saved }: { saved: WindowTv }) {
   )
 }
 
-async function disconnect() {
+async function disconnectIfConfirmed() {
   try {
     const isSure = await hostBridge.dialog.confirm({
       title: 'Disconnect TV',

@@ -16,22 +16,22 @@ const ownFields = ['value', 'status', 'mode', 'artmode', 'artmode_status', 'art_
 function findStatus(answer: unknown): string | null {
   const data = isObject(answer) ? answer.data : null
   return (
-    firstText(answer, ownFields) ??
-    firstText(data, ['value', 'status']) ??
-    (typeof data === 'string' ? statusInText(data) : null)
+    firstNonBlankText(answer, ownFields) ??
+    firstNonBlankText(data, ['value', 'status']) ??
+    (typeof data === 'string' ? statusFromJsonOrText(data) : null)
   )
 }
 
-function statusInText(data: string): string | null {
+function statusFromJsonOrText(data: string): string | null {
   try {
-    return firstText(JSON.parse(data), ['value', 'status', 'mode'])
+    return firstNonBlankText(JSON.parse(data), ['value', 'status', 'mode'])
   } catch {
     return data.trim() || null
   }
 }
 
 /** The first of these fields with a text that isn't blank. */
-function firstText(record: unknown, fields: readonly string[]): string | null {
+function firstNonBlankText(record: unknown, fields: readonly string[]): string | null {
   if (!isObject(record)) return null
   const texts = fields.map((field) => stringOrNull(record[field])?.trim())
   return texts.find(Boolean) ?? null

@@ -10,7 +10,7 @@ export function artModeText({ artmodeStatus, artmodeSettings }: TvStatus, hasCur
   return label === 'Unknown' && hasCurrentArt && artmodeSettings ? 'On' : label
 }
 
-/** "Off" also if the TV hasn't answered yet. */
+/** Returns "Off" also while the TV hasn't answered yet. */
 export function slideshowText(status: SlideshowStatus | null): string {
   if (!status) return 'Off'
   if (status.supported === false) return 'Not available on this TV'

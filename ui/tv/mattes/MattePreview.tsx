@@ -24,15 +24,15 @@ interface MattePreviewProps {
   portrait?: boolean
 }
 
-const usualColor = '#e8e6e7'
+const defaultColor = '#e8e6e7'
 
 function surfaceColor(color: MattePreviewProps['matteColor']): string {
-  if (typeof color === 'object') return color ? matteColorToHex(color) : usualColor
+  if (typeof color === 'object') return color ? matteColorToHex(color) : defaultColor
   const hex = (color ?? '').trim().toLowerCase()
-  return /^#[0-9a-f]{6}$/.test(hex) ? hex : usualColor
+  return /^#[0-9a-f]{6}$/.test(hex) ? hex : defaultColor
 }
 
-const placed = ({ x, y, width, height }: Rect): CSSProperties => ({
+const positionInPercent = ({ x, y, width, height }: Rect): CSSProperties => ({
   left: `${x}%`,
   top: `${y}%`,
   width: `${width}%`,
@@ -74,13 +74,19 @@ export function MattePreview({
               )}
               style={
                 {
-                  ...placed({ ...slot, ...slotSizeInPercent(slot, aspect) }),
+                  ...positionInPercent({ ...slot, ...slotSizeInPercent(slot, aspect) }),
                   '--opening-stroke': geometry.openingStroke,
                 } as CSSProperties
               }
             >
               {place && (
-                <Picture src={artworkSrc} alt="" eager className={styles.picture} style={placed(place)} />
+                <Picture
+                  src={artworkSrc}
+                  alt=""
+                  eager
+                  className={styles.picture}
+                  style={positionInPercent(place)}
+                />
               )}
             </span>
           )

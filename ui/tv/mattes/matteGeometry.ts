@@ -40,7 +40,7 @@ export interface PictureSize {
 }
 
 const landscapeAspect = 16 / 9
-const usualStroke = 'rgba(34, 36, 40, 0.12)'
+const defaultStroke = 'rgba(34, 36, 40, 0.12)'
 
 /** The width of the TV's screen divided by its height. */
 export const tvScreenAspect = (portrait: boolean) => (portrait ? 1 / landscapeAspect : landscapeAspect)
@@ -51,11 +51,11 @@ const matte = (artworkRect: Rect, more: Partial<MatteGeometry> = {}): MatteGeome
   matVisible: true,
   artworkRect,
   slots: [artworkRect],
-  openingStroke: usualStroke,
+  openingStroke: defaultStroke,
   ...more,
 })
 
-const square = (x: number, focusX: number): Slot => ({
+const squareSlot = (x: number, focusX: number): Slot => ({
   ...rect(x, 34, 16, 0),
   aspectRatio: 1,
   independentCrop: true,
@@ -75,18 +75,20 @@ const landscape: Record<string, MatteGeometry> = {
   panoramic: matte(rect(8, 36, 84, 28)),
   triptych: matte(rect(18, 18, 64, 64), { slots: [18, 41, 64].map((x) => rect(x, 18, 18, 64)) }),
   mix: matte(rect(14, 18, 72, 58), { slots: [rect(14, 18, 24, 58), rect(42, 18, 44, 58)] }),
-  squares: matte(rect(20, 34, 60, 29), { slots: [square(20, 0.2), square(42, 0.5), square(64, 0.8)] }),
+  squares: matte(rect(20, 34, 60, 29), {
+    slots: [squareSlot(20, 0.2), squareSlot(42, 0.5), squareSlot(64, 0.8)],
+  }),
 }
 
-const upright = ({ x, y, width, height }: Rect): Rect => ({ x: y, y: x, width: height, height: width })
+const swapAxes = ({ x, y, width, height }: Rect): Rect => ({ x: y, y: x, width: height, height: width })
 
-function uprightSlot({ focusX, focusY, ...slot }: Slot): Slot {
+function toPortraitSlot({ focusX, focusY, ...slot }: Slot): Slot {
   const turned = slot.aspectRatio
     ? {
         ...rect(slot.y, slot.x, (slot.width / slot.aspectRatio) * landscapeAspect, 0),
         aspectRatio: 1 / slot.aspectRatio,
       }
-    : upright(slot)
+    : swapAxes(slot)
   return {
     ...slot,
     ...turned,
@@ -95,14 +97,14 @@ function uprightSlot({ focusX, focusY, ...slot }: Slot): Slot {
   }
 }
 
-const uprightMatte = (geometry: MatteGeometry): MatteGeometry => ({
+const toPortraitMatte = (geometry: MatteGeometry): MatteGeometry => ({
   ...geometry,
-  artworkRect: upright(geometry.artworkRect),
-  slots: geometry.slots.map(uprightSlot),
+  artworkRect: swapAxes(geometry.artworkRect),
+  slots: geometry.slots.map(toPortraitSlot),
 })
 
 const portrait: Record<string, MatteGeometry> = Object.fromEntries(
-  Object.entries(landscape).map(([type, geometry]) => [type, uprightMatte(geometry)]),
+  Object.entries(landscape).map(([type, geometry]) => [type, toPortraitMatte(geometry)]),
 )
 
 /** The geometry of a matte type such as "modernwide". Unknown types look like "modern". */
@@ -147,7 +149,7 @@ export function pictureRectInSlotIfSizeKnown(
 ): Rect | null {
   const size = slotSizeInPercent(slot, screenAspect)
   if (!size.width || !size.height) return null
-  if (slot.independentCrop) return picture && ownCrop(slot, size, picture, screenAspect)
+  if (slot.independentCrop) return picture && pictureRectForOwnCrop(slot, size, picture, screenAspect)
   return rect(
     ((pictureArea.x - slot.x) / size.width) * 100,
     ((pictureArea.y - slot.y) / size.height) * 100,
@@ -156,7 +158,12 @@ export function pictureRectInSlotIfSizeKnown(
   )
 }
 
-function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, screenAspect: number): Rect | null {
+function pictureRectForOwnCrop(
+  slot: Slot,
+  size: PictureSize,
+  picture: PictureSize,
+  screenAspect: number,
+): Rect | null {
   if (!picture.width || !picture.height) return null
   // The slot's width and height in the same unit, percent of the screen's height. With different units, the picture
   // would be distorted.

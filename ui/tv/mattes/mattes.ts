@@ -1,8 +1,9 @@
 import type { MatteColor } from '../../../shared/bridge/tv'
 
 /**
- * The types of mattes that the window offers for every TV, in this order. It doesn't read the TV's own list, but uses
- * its format. Mattes are drawn by the TV around a picture. (Orvella's own mats are in `shared/frameMatting/mat.ts`.)
+ * The types of mattes that the window offers for every TV, in this order. The entries have the format of the lists
+ * that TVs send. Mattes are drawn by the TV around a picture. (Orvella's own mats are in
+ * `shared/frameMatting/mat.ts`.)
  */
 export const FALLBACK_MATTE_TYPES = [
   'none',
@@ -45,7 +46,7 @@ export const DEFAULT_MATTE_COLOR_ID = 'polar'
 const matteColorId = (color: MatteColor): string | null =>
   color.color || (typeof color.id === 'string' && color.id) || null
 
-/** The colour with this id from `preferredColors`, usually the TV's own list, or else from `FALLBACK_MATTE_COLORS`. */
+/** The colour with this id from `preferredColors`, such as a TV's own list, or else from `FALLBACK_MATTE_COLORS`. */
 export function findMatteColor(
   id: string | null | undefined,
   preferredColors: readonly MatteColor[] = [],

@@ -6,23 +6,23 @@ import type { PictureSize } from './matteGeometry'
  * The sizes of this many pictures are cached. The limit saves memory, because a key can be a data URL that contains the
  * whole picture.
  */
-const remembered = 300
+const mostCachedSizes = 300
 const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
 
 /** Components that show the same picture share one measurement. */
-function sizeOf(src: string): PictureSize | Promise<PictureSize> {
+function cachedOrMeasuredSize(src: string): PictureSize | Promise<PictureSize> {
   const known = sizes.get(src)
   if (known) return known
   const reading = measurePicture(src).then((size) => size ?? { width: 0, height: 0 })
-  remember(src, reading)
+  cacheSize(src, reading)
   void reading.then((size) => sizes.has(src) && sizes.set(src, size))
   return reading
 }
 
-function remember(src: string, size: Promise<PictureSize>) {
+function cacheSize(src: string, size: Promise<PictureSize>) {
   sizes.set(src, size)
   const [oldest] = sizes.keys()
-  if (sizes.size > remembered && oldest !== undefined) sizes.delete(oldest)
+  if (sizes.size > mostCachedSizes && oldest !== undefined) sizes.delete(oldest)
 }
 
 /**
@@ -38,7 +38,7 @@ export function usePictureSizeOrPrevious(src: string | null | undefined): Pictur
       return
     }
     let isWanted = true
-    void Promise.resolve(sizeOf(src)).then((size) => isWanted && setLatest(size))
+    void Promise.resolve(cachedOrMeasuredSize(src)).then((size) => isWanted && setLatest(size))
     return () => {
       isWanted = false
     }

@@ -12,9 +12,7 @@ interface TvNameInlineProps {
   startEditing?: number
 }
 
-/**
- * A TV's name as a heading. A click turns it into a text field, and so does each new `startEditing`, which is a time.
- */
+/** A TV's name as a heading. A click turns it into a text field. */
 export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProps) {
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
   const [isEditing, setEditing] = useRenamingState(startEditing)

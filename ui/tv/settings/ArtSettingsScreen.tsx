@@ -7,7 +7,7 @@ import { useTvMemoizedByKeyAndIp } from '../useTvMemoizedByKeyAndIp'
 import { useTvAvailability } from '../connection/useTvLiveStates'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 
-/** The art settings of the TV whose key is in the page's address. */
+/** The art settings of the TV whose key is in the route. */
 export function ArtSettingsScreen() {
   const { tvKey } = useParams()
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))

@@ -6,7 +6,7 @@ type Settings = Readonly<Record<string, unknown>>
 export function settingsByName(answer: unknown): Settings | null {
   if (typeof answer !== 'object' || answer === null) return null
   const settings = answer as Settings
-  const data = parsed(settings.data)
+  const data = parseIfText(settings.data)
   if (!Array.isArray(data)) return typeof data === 'object' ? { ...settings, ...data } : settings
   const named = (data as (Settings | null)[]).flatMap((entry) => {
     const name = entry?.item || entry?.setting || entry?.name
@@ -15,7 +15,7 @@ export function settingsByName(answer: unknown): Settings | null {
   return Object.fromEntries(named)
 }
 
-function parsed(data: unknown): unknown {
+function parseIfText(data: unknown): unknown {
   if (typeof data !== 'string') return data
   try {
     return JSON.parse(data)

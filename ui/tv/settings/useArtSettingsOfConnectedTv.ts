@@ -56,7 +56,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
    * Sends a slider's value once the user has stopped moving it. The window keeps showing this value, even if the TV
    * refuses it.
    */
-  const slide = (
+  const changeBySlider = (
     name: 'brightness' | 'colorTone',
     value: number,
     request: () => Promise<unknown>,
@@ -66,7 +66,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
     sendAfterPause(name, () => request().catch(() => toast.error(failure)))
   }
 
-  const change = <Name extends keyof ArtSettingsValues>(
+  const changeOrRevert = <Name extends keyof ArtSettingsValues>(
     name: Name,
     value: ArtSettingsValues[Name],
     request: () => Promise<unknown>,
@@ -86,22 +86,37 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
     isLoading,
     values,
     setBrightness: (value: number) =>
-      slide('brightness', value, () => host.setBrightness(tv, value), 'Failed to set brightness'),
+      changeBySlider('brightness', value, () => host.setBrightness(tv, value), 'Failed to set brightness'),
     setColorTone: (value: number) =>
-      slide('colorTone', value, () => host.setColorTemperature(tv, value), 'Failed to set color tone'),
+      changeBySlider(
+        'colorTone',
+        value,
+        () => host.setColorTemperature(tv, value),
+        'Failed to set color tone',
+      ),
     setMotionSensitivity: (value: string) =>
-      change(
+      changeOrRevert(
         'motionSensitivity',
         value,
         () => host.setMotionSensitivity(tv, value),
         'Failed to set motion sensitivity',
       ),
     setMotionTimer: (value: string) =>
-      change('motionTimer', value, () => host.setMotionTimer(tv, value), 'Failed to set motion timer'),
+      changeOrRevert(
+        'motionTimer',
+        value,
+        () => host.setMotionTimer(tv, value),
+        'Failed to set motion timer',
+      ),
     setNightMode: (value: boolean) =>
-      change('nightMode', value, () => host.setBrightnessSensor(tv, value), 'Failed to set night mode'),
+      changeOrRevert(
+        'nightMode',
+        value,
+        () => host.setBrightnessSensor(tv, value),
+        'Failed to set night mode',
+      ),
     setSlideshowOn: (value: boolean) =>
-      change(
+      changeOrRevert(
         'slideshowOn',
         value,
         () =>
@@ -112,7 +127,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
       ),
     /** Also starts the slideshow if it is off. */
     setSlideshowInterval: (value: string) =>
-      change(
+      changeOrRevert(
         'slideshowInterval',
         value,
         () => host.setSlideshowStatus(tv, value, orderOf(values)),
@@ -120,7 +135,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
       ),
     /** Also starts the slideshow if it is off. */
     setShuffle: (shuffle: boolean) =>
-      change(
+      changeOrRevert(
         'shuffle',
         shuffle,
         () => host.setSlideshowStatus(tv, values.slideshowInterval, orderOf({ ...values, shuffle })),

@@ -85,7 +85,7 @@ export function TvArtGrid({
   /** The tile to focus as soon as it is rendered. */
   const nextFocus = useRef<string | null>(null)
   useLayoutEffect(() => {
-    const tile = nextFocus.current && tileOf(grid.current, nextFocus.current)
+    const tile = nextFocus.current && findTile(grid.current, nextFocus.current)
     if (!tile) return
     nextFocus.current = null
     tile.focus({ preventScroll: true })
@@ -132,7 +132,7 @@ export function TvArtGrid({
     },
     onMore: onMenu,
     onKeyDown(item, event) {
-      const place = nextPlace(event, items.indexOf(item), layout)
+      const place = tileIndexAfterKey(event, items.indexOf(item), layout)
       if (place === null || event.altKey) return
       event.preventDefault()
       focusOn(place)
@@ -188,10 +188,10 @@ function matteIdOf(item: TvPiece, ...settings: SettingsByContentId[]): string {
   return requested.find((id) => id != null) ?? 'none'
 }
 
-const tileOf = (grid: HTMLElement | null, contentId: string) =>
+const findTile = (grid: HTMLElement | null, contentId: string) =>
   grid?.querySelector<HTMLElement>(`[${tileKeyAttribute}="${CSS.escape(contentId)}"]`)
 
-function nextPlace(
+function tileIndexAfterKey(
   event: KeyboardEvent,
   place: number,
   { columns, count }: ReturnType<typeof layOutGrid>,

@@ -66,7 +66,9 @@ export function readTvGridColumns(orientation: Orientation): number | null {
 export const saveTvGridColumns = (orientation: Orientation, count: number): void =>
   jsonStorage.set(storageKey(orientation), count)
 
-/** The number of columns if the user hasn't chosen one. The pane is the whole area beside the sidebar. */
+/**
+ * The number of columns if the user hasn't chosen one. `paneWidth` is the width of the whole area beside the sidebar.
+ */
 export function defaultTvGridColumns(
   orientation: Orientation,
   { gridWidth, paneWidth, windowWidth }: { gridWidth: number; paneWidth: number; windowWidth: number },

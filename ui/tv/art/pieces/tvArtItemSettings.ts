@@ -33,8 +33,8 @@ const listedSettings = (item: TvPiece): ArtItemSettings => ({
 })
 
 /**
- * The mattes and photo filters of the pieces on one TV. Known ones are requested again only for selected pieces,
- * because a phone may have changed them.
+ * The mattes and photo filters of the pieces on one TV. Settings that are known already are requested again only when
+ * the user selects a piece: a phone may have changed them.
  */
 export class TvArtItemSettings {
   readonly state = new Observable<ItemSettingsState>({
@@ -96,7 +96,7 @@ export class TvArtItemSettings {
       ])
       if (pass !== this.inScopeRead) return
       // TVs leave out the photo filter of pieces that have none.
-      for (const entry of items) this.note({ ...entry, filterId: entry.filterId ?? 'None' })
+      for (const entry of items) this.cacheWithPhotoFilter({ ...entry, filterId: entry.filterId ?? 'None' })
       this.update({ inScope: known(), inScopeStatus: 'success' })
     } catch (error) {
       if (pass !== this.inScopeRead) return
@@ -154,7 +154,7 @@ export class TvArtItemSettings {
   /** Records a photo filter that the TV has accepted. `state` shows it only after the next request. */
   cachePhotoFilter(contentIds: readonly string[], filterId: string): void {
     for (const contentId of contentIds)
-      this.note({ contentId, filterId, filterResolved: true, filterError: null })
+      this.cacheWithPhotoFilter({ contentId, filterId, filterResolved: true, filterError: null })
   }
 
   /** Drops the settings of deleted pieces. `inScope` keeps them until `requestForScope` is called. */
@@ -201,7 +201,7 @@ export class TvArtItemSettings {
     }
   }
 
-  private note(entry: TvPieceSettings): void {
+  private cacheWithPhotoFilter(entry: TvPieceSettings): void {
     this.cache.set(entry.contentId, { ...this.cache.get(entry.contentId), ...entry })
     this.asked.add(entry.contentId)
   }

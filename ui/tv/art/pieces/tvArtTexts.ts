@@ -68,12 +68,12 @@ export function getTvArtMetadataRows(item: Described = {}): TvArtMetadataRow[] {
     ['TV ID', contentIdOf(item)],
   ]
   return rows.flatMap(([name, value]) => {
-    const text = readable(value)
+    const text = toTextOrNull(value)
     return text ? { label: name, value: text } : []
   })
 }
 
-function readable(value: unknown): string | null {
+function toTextOrNull(value: unknown): string | null {
   if (Array.isArray(value)) return value.map(trimmedOrNull).filter(Boolean).join(', ') || null
   return Number.isFinite(value) ? String(value) : trimmedOrNull(value)
 }

@@ -58,7 +58,7 @@ export class TvArtThumbnails {
     this.pause()
     const known = [...this.pictures.keys()]
     this.pictures.clear()
-    this.tell(known)
+    this.notifyWatchers(known)
   }
 
   /**
@@ -112,7 +112,7 @@ export class TvArtThumbnails {
       const isCurrent = this.versions.get(contentId) === version && !round.givenUp.has(contentId)
       if (isCurrent) this.pictures.set(contentId, picture)
     }
-    this.tell(found.keys())
+    this.notifyWatchers(found.keys())
   }
 
   /** Fetches a thumbnail. After three failures, requests for this piece are ignored until `pause` is called. */
@@ -159,7 +159,7 @@ export class TvArtThumbnails {
       round.queue.delete(contentId)
       round.inFlight.delete(contentId)
     }
-    this.tell(contentIds)
+    this.notifyWatchers(contentIds)
     this.fetchNext(round)
   }
 
@@ -195,12 +195,12 @@ export class TvArtThumbnails {
     round.inFlight.delete(contentId)
     if (picture) {
       this.pictures.set(contentId, picture)
-      this.tell([contentId])
-    } else this.failed(round, contentId)
+      this.notifyWatchers([contentId])
+    } else this.retryOrGiveUp(round, contentId)
     this.fetchNext(round)
   }
 
-  private failed(round: Round, contentId: string): void {
+  private retryOrGiveUp(round: Round, contentId: string): void {
     const attempts = (round.attempts.get(contentId) ?? 0) + 1
     round.attempts.set(contentId, attempts)
     if (attempts >= mostAttempts) {
@@ -217,7 +217,7 @@ export class TvArtThumbnails {
     round.retryTimers.set(contentId, window.setTimeout(retry, retryAfterMs * attempts))
   }
 
-  private tell(contentIds: Iterable<string>): void {
+  private notifyWatchers(contentIds: Iterable<string>): void {
     for (const contentId of contentIds) {
       for (const watcher of [...(this.watchers.get(contentId) ?? [])]) watcher()
     }
