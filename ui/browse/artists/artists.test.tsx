@@ -30,7 +30,7 @@ afterEach(async () => {
   await server.close()
 })
 
-function Steering() {
+function ExposeNavigate() {
   navigate = useNavigate()
   return null
 }
@@ -38,7 +38,7 @@ function Steering() {
 const open = (at: string) =>
   openTestWindow(
     <SendToProvider>
-      <Steering />
+      <ExposeNavigate />
       <Routes>
         <Route path="/artists" element={<ArtistsScreen />} />
         <Route path="/artists/:slug" element={<ArtistDetailScreen />} />

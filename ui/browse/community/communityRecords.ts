@@ -8,7 +8,9 @@ import { defaultCollection } from '../../collections/records/libraryRecords'
 const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'
 
 export interface CommunityCard {
-  /** Always a text, because addresses of screens contain it. */
+  /**
+   * A string even if the server sends a number, because the routes of screens contain it. Null if the record has no id.
+   */
   id: string | null
   name: string
   emoji: string

@@ -34,7 +34,7 @@ afterEach(async () => {
   await server.close()
 })
 
-function Steering() {
+function ExposeNavigate() {
   navigate = useNavigate()
   return null
 }
@@ -42,7 +42,7 @@ function Steering() {
 const open = (at = '/community') =>
   openTestWindow(
     <SendToProvider>
-      <Steering />
+      <ExposeNavigate />
       <Routes>
         <Route path="/community" element={<CommunityScreen />} />
         <Route path="/community/:collectionId" element={<CommunityScreen />} />
@@ -69,7 +69,7 @@ test('fast typing causes one search; a failed one shows no old cards, and cleari
   await act(() => navigate('/elsewhere'))
   await act(() => navigate(-2))
   expect(field().value).toBe(' kitchen ')
-  // The list repeats the search. The fault must not affect this request.
+  // The reopened list repeats the search. Waits for this request, because the fault below is meant for the next one.
   await waitFor(() => expect(lists()).toHaveLength(3))
 
   server.fault('GET /api/community', { status: 500, times: 1 })

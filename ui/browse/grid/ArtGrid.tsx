@@ -98,7 +98,7 @@ export function ArtGrid(props: ArtGridProps) {
   // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
   // pictures are rendered.
   const screensAround = Math.max(1, maxColumns / columns - 1)
-  const { scroller, places, holdAt } = usePicturesToRender(container, layout, keys, screensAround)
+  const { scroller, places, keepPictureAt } = usePicturesToRender(container, layout, keys, screensAround)
   useEffect(() => props.onRendered?.(places.map((place) => images[place]!)))
 
   const capture = useGridRelayoutAnimation(container, columns, {
@@ -110,10 +110,10 @@ export function ArtGrid(props: ArtGridProps) {
   useLayoutEffect(
     () =>
       gridColumnStore.onBeforeChange(() => {
-        holdAt(pendingZoomAnchor())
+        keepPictureAt(pendingZoomAnchor())
         capture()
       }),
-    [holdAt, capture],
+    [keepPictureAt, capture],
   )
 
   const isSelectionOff = pickOnly || !props.onDragSelect

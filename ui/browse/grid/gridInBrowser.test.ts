@@ -20,13 +20,13 @@ const columns = () =>
     .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length)
 
 /** Returns the middle of the picture `tile`, as a point in the window. */
-const look = () =>
+const middleOfPicture = () =>
   page.evaluate((selector) => {
     const { top, height, left, width } = document.querySelector(selector)!.getBoundingClientRect()
     return { x: left + width / 2, y: top + height / 2 }
   }, tile)
 
-const settled = () =>
+const waitUntilSettled = () =>
   page.waitForFunction(() => {
     const grid = document.querySelector<HTMLElement>('[data-zoom-grid]')!
     return !grid.style.transform && grid.getAnimations({ subtree: true }).length === 0
@@ -59,22 +59,22 @@ const pinch = (target: string, deltaY: number, { x, y }: { x: number; y: number 
 
 test('a pinch ends with a whole number of columns, and the picture under the fingers keeps its place', async () => {
   await showTile('tile-90')
-  const before = await look()
+  const before = await middleOfPicture()
   expect(await columns()).toBe(5)
   expect(await pinch(tile, -14, before)).toMatchObject({
     isUsed: true,
     transform: expect.stringMatching(/^scale\(1\.15/),
   })
-  await settled()
+  await waitUntilSettled()
   expect(await columns()).toBe(4)
-  expect(Math.abs((await look()).y - before.y)).toBeLessThan(2)
+  expect(Math.abs((await middleOfPicture()).y - before.y)).toBeLessThan(2)
 })
 
 test('a small pinch changes nothing', async () => {
-  const before = await look()
+  const before = await middleOfPicture()
   await pinch(tile, -3, before)
-  await settled()
-  expect(await look()).toEqual(before)
+  await waitUntilSettled()
+  expect(await middleOfPicture()).toEqual(before)
   expect(await columns()).toBe(4)
 })
 
@@ -97,7 +97,7 @@ test('after a change of columns, the picture in the middle stays visible, even d
     const [nearest] = (await distances()).sort((one, other) => one.way - other.way)
     const before = await columns()
     await page.getByLabel(`${size} thumbnails`).evaluate((button: HTMLElement) => button.click())
-    await settled()
+    await waitUntilSettled()
     expect(await columns()).not.toBe(before)
     expect((await distances()).find(({ id }) => id === nearest!.id)?.way).toBeLessThan(450)
   }
@@ -107,13 +107,13 @@ test('a pinch from two columns to many leaves no empty area while it lasts', asy
   await showTile('tile-200')
   while ((await columns()) > 2) {
     await page.getByLabel('Larger thumbnails').evaluate((button: HTMLElement) => button.click())
-    await settled()
+    await waitUntilSettled()
   }
   const top = { x: 700, y: 20 }
   const { transform, lowestEnd } = await pinch('[data-zoom-grid]', 90, top)
   expect(transform).toMatch(/^scale\(0\.4/)
   expect(lowestEnd).toBeGreaterThan(900)
-  await settled()
+  await waitUntilSettled()
   expect(await columns()).toBe(5)
 })
 

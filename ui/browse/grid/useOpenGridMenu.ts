@@ -20,10 +20,10 @@ export function useOpenGridMenu(props: ArtGridProps) {
     const items = gridMenuItems(targets, props)
     if (items.length === 0) return
     const chosen = await hostBridge.contextMenu.show(items).catch(() => null)
-    act(chosen, targets, image)
+    runChosenAction(chosen, targets, image)
   }
 
-  function act(chosen: string | null, targets: Artwork[], image: Artwork) {
+  function runChosenAction(chosen: string | null, targets: Artwork[], image: Artwork) {
     const isOne = targets.length === 1
     const run = (one?: (image: Artwork) => void, many?: (images: Artwork[]) => void) =>
       isOne ? one?.(image) : many?.(targets)

@@ -97,10 +97,10 @@ test('an empty chart is requested again at the next visit', async () => {
 test('after "Go back", the chart has the same time range and is still shuffled', async () => {
   server.fault(route, answer())
   let navigate!: ReturnType<typeof useNavigate>
-  const Other = () => ((navigate = useNavigate()), null)
+  const ExposeNavigate = () => ((navigate = useNavigate()), null)
   openTestWindow(
     <>
-      <Other />
+      <ExposeNavigate />
       <Routes>
         <Route path="/popular" element={<PopularScreen />} />
         <Route path="*" element={null} />
@@ -138,7 +138,7 @@ test('a chart stays where the user has scrolled it when its latest version has l
   onTestFinished(() => main.remove())
   openTestWindow(<PopularScreen />)
   await waitFor(() => expect(asked()).toHaveLength(1))
-  // Later than the last of the resets with which a screen opens.
+  // Waits until the screen has stopped scrolling to its top, which it does several times after it opens.
   await new Promise((resolve) => setTimeout(resolve, 100))
   main.scrollTop = 300
   answerChart()

@@ -35,10 +35,10 @@ test('"Go back" shows the results of the source that the user had chosen', async
   for (const source of searchedTogether)
     vi.spyOn(sourceSearches[source], 'ask').mockReturnValue(new Promise(() => {}))
   let navigate!: ReturnType<typeof useNavigate>
-  const Steering = () => ((navigate = useNavigate()), null)
+  const ExposeNavigate = () => ((navigate = useNavigate()), null)
   openTestWindow(
     <>
-      <Steering />
+      <ExposeNavigate />
       <Routes>
         <Route path="/search" element={<SearchResultsScreen />} />
         <Route path="*" element={null} />

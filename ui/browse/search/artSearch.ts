@@ -19,7 +19,7 @@ export interface ArtSearchState {
   sources: Readonly<Record<ArtSource, SourceState>>
 }
 
-const empty = (source: ArtSource): SourceState => ({
+const emptySourceState = (source: ArtSource): SourceState => ({
   images: [],
   next: sourceSearches[source].first,
   isAsking: false,
@@ -27,7 +27,7 @@ const empty = (source: ArtSource): SourceState => ({
   isStale: false,
 })
 
-const forAll = (state: (source: ArtSource) => SourceState) =>
+const mapAllSources = (state: (source: ArtSource) => SourceState) =>
   Object.fromEntries(allArtSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
 
 /**
@@ -42,7 +42,7 @@ const longestPauseMs = 300_000
  * running requests of the previous one.
  */
 export class ArtSearch {
-  state: ArtSearchState = { query: '', sources: forAll(empty) }
+  state: ArtSearchState = { query: '', sources: mapAllSources(emptySourceState) }
   private readonly listeners = new Set<() => void>()
   private readonly pauseTimers = new Map<ArtSource, number>()
   private readonly nextPauseMs = new Map<ArtSource, number>()
@@ -70,17 +70,17 @@ export class ArtSearch {
   search = async (query: string, only: ArtSource | null = null): Promise<void> => {
     this.cancelRequests()
     this.searchedSources = only ? [only] : searchedTogether
-    const sources = forAll((source) => {
+    const sources = mapAllSources((source) => {
       const { images } = this.state.sources[source]
-      return { ...empty(source), images, isStale: images.length > 0 }
+      return { ...emptySourceState(source), images, isStale: images.length > 0 }
     })
-    this.change({ query, sources })
+    this.updateAndNotify({ query, sources })
     await Promise.all(this.searchedSources.map((source) => this.loadPage(source)))
   }
 
   reset = () => {
     this.cancelRequests()
-    this.change({ query: '', sources: forAll(empty) })
+    this.updateAndNotify({ query: '', sources: mapAllSources(emptySourceState) })
   }
 
   /**
@@ -97,7 +97,7 @@ export class ArtSearch {
     const { ask, read, first } = sourceSearches[source]
     const { signal } = this.requests
     const from = this.state.sources[source].next ?? first
-    this.changeSource(source, { isAsking: true })
+    this.updateSource(source, { isAsking: true })
     try {
       const answer = await ask(this.state.query, from, signal)
       if (signal.aborted) return
@@ -106,7 +106,7 @@ export class ArtSearch {
       this.nextPauseMs.delete(source)
       this.removeStaleResults()
       const before = this.state.sources[source].images
-      this.changeSource(source, {
+      this.updateSource(source, {
         images: appendUniqueById(before, images),
         next,
         isAsking: false,
@@ -114,7 +114,7 @@ export class ArtSearch {
       })
     } catch {
       if (signal.aborted) return
-      this.changeSource(source, { isAsking: false, hasFailed: true })
+      this.updateSource(source, { isAsking: false, hasFailed: true })
       if (this.searchedSources.every((one) => this.state.sources[one].hasFailed)) this.removeStaleResults()
       this.pauseAfterFailure(source, from === first)
     }
@@ -147,11 +147,11 @@ export class ArtSearch {
   /** Removes the results of the earlier search, once a source has answered the new search or all have failed. */
   private removeStaleResults(): void {
     if (!allArtSources.some((source) => this.state.sources[source].isStale)) return
-    const sources = forAll((source) => {
+    const sources = mapAllSources((source) => {
       const state = this.state.sources[source]
       return state.isStale ? { ...state, images: [], isStale: false } : state
     })
-    this.change({ sources })
+    this.updateAndNotify({ sources })
   }
 
   private cancelRequests(): void {
@@ -162,12 +162,12 @@ export class ArtSearch {
     this.nextPauseMs.clear()
   }
 
-  private changeSource(source: ArtSource, news: Partial<SourceState>): void {
+  private updateSource(source: ArtSource, news: Partial<SourceState>): void {
     const { sources } = this.state
-    this.change({ sources: { ...sources, [source]: { ...sources[source], ...news } } })
+    this.updateAndNotify({ sources: { ...sources, [source]: { ...sources[source], ...news } } })
   }
 
-  private change(news: Partial<ArtSearchState>): void {
+  private updateAndNotify(news: Partial<ArtSearchState>): void {
     this.state = { ...this.state, ...news }
     for (const listener of this.listeners) listener()
   }

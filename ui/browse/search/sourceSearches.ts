@@ -39,7 +39,7 @@ export const sourceSearches: Readonly<Record<ArtSource, SourceSearch>> = {
     first: 0,
     ask: (query, from, signal) => wikimediaApi.search(query, from, signal),
     read: (answer, from) => ({
-      images: itemsOf(answer, 'wikimedia', mayBeWhole),
+      images: itemsOf(answer, 'wikimedia', mayHaveFullSize),
       next: nextWikimediaRow(fieldOf(answer, 'continueWikimedia'), from),
     }),
   },
@@ -47,7 +47,7 @@ export const sourceSearches: Readonly<Record<ArtSource, SourceSearch>> = {
     first: 1,
     ask: (query, page, signal) => unsplashApi.search(query, page, null, signal),
     read(answer, page) {
-      const images = itemsOf(answer, 'unsplash', mayBeWhole)
+      const images = itemsOf(answer, 'unsplash', mayHaveFullSize)
       return { images, next: images.length > 0 ? page + 1 : null }
     },
   },
@@ -62,7 +62,7 @@ export const searchedTogether: readonly ArtSource[] = [
 ]
 
 /** Whether the picture may be available in full size. The source sends null as the address if it isn't. */
-const mayBeWhole = ({ urls }: ArtworkRecord) => urls?.full !== null
+const mayHaveFullSize = ({ urls }: ArtworkRecord) => urls?.full !== null
 
 const itemsOf = (
   answer: unknown,

@@ -31,7 +31,7 @@ class GridColumnStore {
   reportLayout = (autoColumns: number, gridWidth: number): void => {
     if (this.layout.autoColumns === autoColumns && this.layout.gridWidth === gridWidth) return
     this.layout = { autoColumns, gridWidth }
-    this.tell()
+    this.notifySubscribers()
   }
 
   /** Stores the user's choice, limited to 1 to 8. Ignores values that aren't numbers. */
@@ -41,10 +41,10 @@ class GridColumnStore {
     for (const callback of [...this.beforeChange]) callback()
     this.columns = columns
     jsonStorage.set(storageKey, columns)
-    this.tell()
+    this.notifySubscribers()
   }
 
-  private tell(): void {
+  private notifySubscribers(): void {
     for (const listener of [...this.subscribers]) listener()
   }
 }

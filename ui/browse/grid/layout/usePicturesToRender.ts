@@ -46,7 +46,7 @@ export function usePicturesToRender(
     pinched: null,
     drawn: { top: 0, bottom: 0 },
   })
-  const top = seen.layout === layout ? seen.view.top : topAfter(seen, layout, ids)
+  const top = seen.layout === layout ? seen.view.top : viewTopAfterRelayout(seen, layout, ids)
   const margin = screensAround * seen.view.height
   const drawn = { top: top - margin, bottom: top + seen.view.height + margin }
 
@@ -92,22 +92,25 @@ export function usePicturesToRender(
   }, [container, seen])
 
   /** While the number of columns changes, keeps the picture at `point` (a position in the window) in place. */
-  const holdAt = useCallback(
+  const keepPictureAt = useCallback(
     (point: Point | null) => {
       const box = container.current?.getBoundingClientRect()
-      seen.pinched = point && box ? anchorAt(seen, { x: point.x - box.left, y: point.y - box.top }) : null
+      seen.pinched =
+        point && box ? anchorNearPoint(seen, { x: point.x - box.left, y: point.y - box.top }) : null
     },
     [container, seen],
   )
 
-  return { scroller, places: pictureIndexesInArea(layout, drawn), holdAt }
+  return { scroller, places: pictureIndexesInArea(layout, drawn), keepPictureAt }
 }
 
-function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
+function viewTopAfterRelayout(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
   const { view, pinched } = seen
   const isZoomed = layout.tileWidth !== seen.layout.tileWidth
   // Without a pinch, a grid that is scrolled to its top stays at its top.
-  const anchor = pinched ?? (view.top <= 0 ? null : isZoomed ? middleOfSight(seen) : firstInSight(seen))
+  const anchor =
+    pinched ??
+    (view.top <= 0 ? null : isZoomed ? anchorInMiddleOfView(seen) : anchorAtFirstVisiblePicture(seen))
   if (!anchor) return view.top
   const place = ids.indexOf(anchor.id)
   if (place < 0) return view.top
@@ -118,18 +121,18 @@ function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): num
 
 const boundsOf = ({ top, height }: View) => ({ top, bottom: top + height })
 
-function firstInSight({ layout, ids, view }: Seen): Anchor | null {
+function anchorAtFirstVisiblePicture({ layout, ids, view }: Seen): Anchor | null {
   const inSight = pictureIndexesInArea(layout, boundsOf(view))
   const place = inSight.find((one) => (layout.tops[one]! + layout.bottoms[one]!) / 2 > view.top) ?? inSight[0]
   return place === undefined ? null : { id: ids[place]!, part: 0, y: layout.tops[place]! - view.top }
 }
 
-const middleOfSight = (seen: Seen) => {
+const anchorInMiddleOfView = (seen: Seen) => {
   const { layout, view } = seen
-  return anchorAt(seen, { x: layout.width / 2, y: view.top + view.height / 2 })
+  return anchorNearPoint(seen, { x: layout.width / 2, y: view.top + view.height / 2 })
 }
 
-function anchorAt({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {
+function anchorNearPoint({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {
   const { tops, bottoms, tileWidth } = layout
   const distance = (place: number) => {
     const left = leftEdgeOfPicture(layout, place)

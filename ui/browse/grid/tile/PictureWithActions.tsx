@@ -61,7 +61,7 @@ export function PictureWithActions(props: PictureWithActionsProps) {
         <Picture src={src} preview={preview} alt="" aspect={aspect ?? 16 / 9} />
       </button>
       <Marks {...props} />
-      <Foot {...props} />
+      <BadgesAndActions {...props} />
     </div>
   )
 }
@@ -118,7 +118,7 @@ function Marks({
 const qualityStyle = (quality: string) => ({ '4k': styles.best, hd: styles.good })[quality.toLowerCase()]
 
 /** Shows where the picture already is. While the pointer or the focus is on the tile, it also shows the actions. */
-function Foot({
+function BadgesAndActions({
   collectionBadges,
   tvTargets,
   showDownloadedFallback,

@@ -14,7 +14,7 @@ interface Tracked {
 /** Caches the fields, because the host is asked about all pictures again when a page is added to the list. */
 const known = new WeakMap<Artwork, Tracked>()
 
-function trackedOf(image: Artwork): Tracked {
+function fieldsAndSignatureOf(image: Artwork): Tracked {
   const cached = known.get(image)
   if (cached) return cached
   const fields = pickFieldsForArtworkKeys(image)
@@ -23,7 +23,7 @@ function trackedOf(image: Artwork): Tracked {
   return tracked
 }
 
-const trackingSignature = (image: Artwork): string => trackedOf(image).signature
+const trackingSignature = (image: Artwork): string => fieldsAndSignatureOf(image).signature
 
 /** Whether both lists have the same pictures, even if the records are new objects. */
 const areSamePictures = (before: readonly Artwork[], after: readonly Artwork[]): boolean =>
@@ -41,7 +41,7 @@ const nowhere: readonly TvPresence[] = []
 
 /**
  * Returns a function that says which TVs have one of these pictures. It returns an empty list until the host has
- * answered, and if the host's answer fails.
+ * answered, and if the request fails.
  */
 export function useGetTvsWithPicture(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
   const [answer, setAnswer] = useState(nothing)
@@ -54,7 +54,7 @@ export function useGetTvsWithPicture(images: readonly Artwork[]): (image: Artwor
     if (asked.length === 0) return setAnswer(nothing)
     let statuses: ArtworkPresence[] = []
     try {
-      const fields = asked.map((image) => trackedOf(image).fields)
+      const fields = asked.map((image) => fieldsAndSignatureOf(image).fields)
       statuses = await hostBridge.tvTracking.getStatuses(fields)
     } catch (error) {
       if (request === requests.newest) console.error('Failed to load TV artwork tracking:', error)
