@@ -167,6 +167,16 @@ test('before a computer changes to another one’s library, its own photos are c
   }
 })
 
+test('a photo that two computers had before they shared a library doesn’t come back when it is removed', async () => {
+  const [laptop, desktop] = [await createHousehold(), await createHousehold()]
+  const { saveFolder } = desktop
+  await laptop.library.copyCollectionsTo(saveFolder)
+  const [photo] = (await desktop.library.getCollectionStates([ID]))[ID]!.localArtifacts
+  await laptop.library.updateLibraryPreferences({ saveFolderPath: saveFolder })
+  await desktop.library.removeLocalArtifact(ID, photo!.assetId)
+  for (const computer of [laptop, desktop]) expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 2'])
+})
+
 test('the library doesn’t move while photos are added, and photos added during a move wait for its end', async () => {
   let addAnother: (() => Promise<unknown>) | undefined
   let another: Promise<unknown> | undefined

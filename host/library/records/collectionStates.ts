@@ -302,7 +302,11 @@ export class CollectionStates {
     )
     if (unlisted.length === 0) return []
     const names = new Set(await this.context.folder.listArtifactFileNames(collectionId))
-    return structuredClone(unlisted.filter(({ localPath }) => names.has(fileNameOf(localPath))))
+    const hasFile = ({ localPath }: LocalArtifact) => names.has(fileNameOf(localPath))
+    // Users may have added the same photo on both computers, and then want to see it only once.
+    const hashes = new Set(localArtifacts.filter(hasFile).map(({ fileHash }) => fileHash))
+    const isDouble = ({ fileHash }: LocalArtifact) => Boolean(fileHash && hashes.has(fileHash))
+    return structuredClone(unlisted.filter((photo) => hasFile(photo) && !isDouble(photo)))
   }
 
   /**

@@ -41,8 +41,8 @@ async function addPicturesOf(
 ): Promise<void> {
   // If there is neither a manifest nor a stored name, the cloud folder hasn't downloaded the manifest yet. A new
   // manifest would replace it, and the collection would lose its name.
-  const hasManifest = (await manifests.readManifest(id)) !== null
-  if (!hasManifest && !record.readCollection(id)?.name) return
+  const manifest = await manifests.readManifest(id)
+  if (!manifest && !record.readCollection(id)?.name) return
   const copy = fromManifestOrThrow(JSON.parse(await readTextWithRetries(path)), id)
   const artifactsDir = folder.getArtifactsDir(id)
   const names = new Set(await readdir(artifactsDir))
@@ -56,17 +56,26 @@ async function addPicturesOf(
     const hashes = new Set(
       localArtifacts.flatMap(({ localPath, fileHash }) => (names.has(basename(localPath)) ? fileHash : [])),
     )
-    const unlisted = withoutRemoved(copy.localArtifacts, removedAssetIds)
-      .filter(({ assetId, fileHash }) => !listed.has(assetId) && !(fileHash && hashes.has(fileHash)))
+    const unlisted = withoutRemoved(copy.localArtifacts, removedAssetIds).filter(
+      ({ assetId }) => !listed.has(assetId),
+    )
+    const isDouble = ({ fileHash }: LocalArtifact) => Boolean(fileHash && hashes.has(fileHash))
+    const doubles = unlisted.filter(isDouble).map(({ assetId }) => assetId)
+    const others = unlisted
+      .filter((artifact) => !isDouble(artifact))
       .map((artifact) => withPathsInCollectionFolder(artifact, own))
     // A picture without a file was removed by the other computer, or the cloud folder hasn't downloaded it yet. This
     // can take days, so the copy is kept as long as a file is missing.
-    const found = unlisted.filter(({ localPath }) => names.has(basename(localPath)))
-    missing = unlisted.filter((artifact) => !found.includes(artifact))
-    const isSame = found.length === 0 && localArtifacts === current.localArtifacts
-    return isSame && (hasManifest || localArtifacts.length === 0)
-      ? null
-      : { localArtifacts: [...localArtifacts, ...found], removedAssetIds }
+    const found = others.filter(({ localPath }) => names.has(basename(localPath)))
+    missing = others.filter((artifact) => !found.includes(artifact))
+    const isSame = found.length === 0 && doubles.length === 0 && localArtifacts === current.localArtifacts
+    // The manifest may lack pictures that `current` has, because this computer has stored them, too.
+    if (isSame && localArtifacts.length === (manifest?.localArtifacts.length ?? 0)) return null
+    return {
+      localArtifacts: [...localArtifacts, ...found],
+      // Otherwise, a double would appear when the user removes the picture that is listed.
+      removedAssetIds: joinLatestRemovedIds({ removedAssetIds }, { removedAssetIds: doubles }),
+    }
   })
   if (missing.length === 0) await rename(path, `${path}.merged-${now()}`)
   // Keeps only the missing pictures in the copy. Otherwise, a photo that the user removes later would be added again if
