@@ -44,7 +44,7 @@ test('when one of two running automations ends, the other one is still shown as 
   expect(within(cardOf('Night')).getByText('Running...')).toBeTruthy()
 })
 
-test('a clearing automation asks before "Run Now", and cards say what is wrong or has changed', async () => {
+test('an automation that clears the TV asks before "Run Now", and cards say what is wrong or has changed', async () => {
   const confirm = vi.fn(() => false)
   const runNow = vi.fn()
   const sync = { type: 'sync-collection', params: { collectionId: '7', clearExisting: true } }
@@ -84,7 +84,7 @@ test('a clearing automation asks before "Run Now", and cards say what is wrong o
   expect(await (await card('Renamed')).findByText('Random artwork from New')).toBeTruthy()
 })
 
-test('cards say at once which automations lack a deleted wall, scene or collection', async () => {
+test('cards say at once which automations need a deleted wall, scene or collection', async () => {
   const showScene = { type: 'show-scene', params: { sceneId: 's' } }
   const random = (picture: object) => ({
     type: 'display-random-artwork',
@@ -168,7 +168,7 @@ test('collections that the window hides after a sign-out aren’t called unavail
   const missing = () =>
     screen.queryAllByText(/no longer available/).map((text) => text.closest('article')!.textContent)
   await vi.waitFor(() => expect(missing()).toEqual([expect.stringContaining('Sync')]))
-  // The account has ended the session. The user's automations go on.
+  // The account has ended the session. The user's automations continue.
   await act(async () => store.getActions().auth.setEndedUser({ id: 'ada' } as never))
   expect(missing()).toEqual([])
 })

@@ -81,8 +81,8 @@ function findMissing(
     if (step.type === SCENE_ACTION && isMissing(scenes, [step.params.sceneId])) return 'scene'
     const ids = collectionIdsStoredInStep(step)
     if (step.type === 'sync-collection' && isMissing(syncable, ids)) return 'collection'
-    // All users of this computer see the automations that show its photos. These also run for a user who doesn't see
-    // their collections.
+    // An automation that shows photos of this computer also runs while another user is signed in. The collection with
+    // the photos is hidden then, but not missing.
     if (ids.some((id) => otherUsersCollectionIds.includes(id))) continue
     // Pictures from the web can be shown even without their collection, because the step has stored their addresses.
     if (isMissing(collections, ids) && showsFilesOfThisComputer(step)) return 'collection'

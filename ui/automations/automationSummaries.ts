@@ -17,7 +17,8 @@ import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
 /**
- * When a stored automation runs, like "Every day at 9:00 AM". "Completed" if it was to run only once and has done so.
+ * When a stored automation runs, like "Every day at 9:00 AM". Returns "Completed" if the automation was planned to run
+ * only once, and has run.
  */
 export function describeTiming(
   record: Pick<

@@ -14,13 +14,13 @@ export async function replaceArtworkInAutomations(
   newArtwork: Artwork & { collectionId: string },
 ): Promise<void> {
   const id = getArtworkStableId(makeArtworkSnapshot(oldArtwork))
-  const moved = (step: AutomationStep): AutomationStep =>
+  const withNewArtwork = (step: AutomationStep): AutomationStep =>
     step.type === 'display-specific-artwork' && getArtworkStableId(step.params.artwork) === id
       ? { ...step, params: { ...step.params, artwork: makeArtworkSnapshot(newArtwork) } }
       : step
   for (const automation of await hostBridge.scheduler.getSchedules()) {
     const steps = stepsOf(automation.action)
-    const next = steps.map(moved)
+    const next = steps.map(withNewArtwork)
     if (next.every((step, place) => step === steps[place])) continue
     const { action } = automation
     const changed =

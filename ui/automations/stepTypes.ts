@@ -32,8 +32,8 @@ export interface StepType<Params, Settings> {
   /** The component in which the user changes the settings. */
   Form(props: StepFormProps<Settings>): ReactNode
   /**
-   * Returns the parameters to store. Leave none out, also not those that are off: the host keeps the old value of a
-   * missing parameter.
+   * Returns all parameters to store, including those that are switched off: the host keeps the old value of a
+   * parameter that is missing.
    */
   build(settings: Settings, context: StepContext): Params
 

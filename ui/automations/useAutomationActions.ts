@@ -39,7 +39,7 @@ export function useAutomationActions(
   const toggle = async ({ id, enabled }: Automation) => {
     const done = enabled ? 'Automation paused' : 'Automation enabled'
     const change = () => hostBridge.scheduler.update(id, { enabled: !enabled })
-    if (await attempt(change, done, 'Failed to update automation')) await reload()
+    if (await runAndTellResult(change, done, 'Failed to update automation')) await reload()
   }
   const remove = async ({ id, name }: Automation) => {
     const isConfirmed = await hostBridge.dialog.confirm({
@@ -53,12 +53,16 @@ export function useAutomationActions(
     })
     if (!isConfirmed) return
     const change = () => hostBridge.scheduler.delete(id)
-    if (await attempt(change, 'Automation deleted', 'Failed to delete automation')) await reload()
+    if (await runAndTellResult(change, 'Automation deleted', 'Failed to delete automation')) await reload()
   }
   return { runningIds, runNow, toggle, remove }
 }
 
-async function attempt(work: () => Promise<unknown>, done: string, failure: string): Promise<boolean> {
+async function runAndTellResult(
+  work: () => Promise<unknown>,
+  done: string,
+  failure: string,
+): Promise<boolean> {
   try {
     await work()
     toast.success(done)

@@ -8,10 +8,10 @@ import type { UserCollection } from '../../collections/userCollection'
 
 type Id = string | number | null | undefined
 
-const first = <T>(...values: (T | null | undefined | '')[]): T | null =>
+const firstPresentOrNull = <T>(...values: (T | null | undefined | '')[]): T | null =>
   (values.find(Boolean) as T | undefined) ?? null
 const firstId = (...values: Id[]): string | null => {
-  const id = first(...values)
+  const id = firstPresentOrNull(...values)
   return id === null ? null : String(id)
 }
 
@@ -32,24 +32,24 @@ export function makeArtworkSnapshot(
 ): ArtworkSnapshot {
   const { sourceItemId, original, id } = image
   const itemKey = firstId(sourceItemId, original?.id, id)
-  const source = first(image.source, original?.source)
+  const source = firstPresentOrNull(image.source, original?.source)
   return {
     kind: image.localPath ? 'local' : 'remote',
     id: firstId(id, itemKey),
-    title: first(image.title),
+    title: firstPresentOrNull(image.title),
     collectionId: firstId(collection?.id, image.collectionId),
-    collectionName: first(collection?.name, image.collectionName),
+    collectionName: firstPresentOrNull(collection?.name, image.collectionName),
     source: source ?? 'remote',
     sourceItemId: itemKey,
     sourceImageId: firstId(original?.id, itemKey),
     remoteImageId: firstId(original?.id, itemKey),
-    remoteImageSource: first(original?.source, image.source),
-    username: first(image.username),
+    remoteImageSource: firstPresentOrNull(original?.source, image.source),
+    username: firstPresentOrNull(image.username),
     urls: urlsOf(image),
     full_url: null,
     url: null,
     assetId: firstId(image.assetId),
-    localPath: first(image.localPath),
+    localPath: firstPresentOrNull(image.localPath),
     ...(image.pictureArea && { pictureArea: image.pictureArea }),
     // These fields mark an edited picture, such as a crop or a collage. Without them, the picture would be treated as
     // the original artwork.
@@ -82,24 +82,24 @@ export const artworkSnapshotsOfCollections = (collections: readonly UserCollecti
 export function makeSyncStepPictureRecord(image: Artwork): ArtworkRecord {
   const { original, urls } = image
   const id = original?.id ?? null
-  const source = first(image.source, original?.source) ?? 'remote'
+  const source = firstPresentOrNull(image.source, original?.source) ?? 'remote'
   return {
-    id: first(image.id, id),
+    id: firstPresentOrNull(image.id, id),
     source,
     provider: source,
-    remoteImageSource: first(original?.source, image.source),
+    remoteImageSource: firstPresentOrNull(original?.source, image.source),
     sourceItemId: id,
     sourceImageId: id,
     image_id: id,
     imageId: id,
     originalImageId: id,
     remoteImageId: id,
-    variantKey: first(image.variantKey),
+    variantKey: firstPresentOrNull(image.variantKey),
     recipe: image.recipe && typeof image.recipe === 'object' ? image.recipe : null,
     urls: urlsOf(image),
-    full_url: first(urls?.full, urls?.regular),
-    url: first(urls?.regular, urls?.full),
-    username: first(image.username),
-    title: first(image.title),
+    full_url: firstPresentOrNull(urls?.full, urls?.regular),
+    url: firstPresentOrNull(urls?.regular, urls?.full),
+    username: firstPresentOrNull(image.username),
+    title: firstPresentOrNull(image.title),
   }
 }

@@ -36,8 +36,8 @@ export const randomArtwork: StepType<Params, Settings> = {
   build(settings, { collections, isIncomplete, primaryTvName }) {
     const { randomSource, repeatBehavior, collectionIds } = settings
     if (randomSource === 'tv-tracking') return { randomSource, tvName: primaryTvName || null, repeatBehavior }
-    const chosen = chosenOf(collectionIds, collections)
-    const unknown = isIncomplete ? unknownOf(settings, collections) : nothing
+    const chosen = findLoadedCollections(collectionIds, collections)
+    const unknown = isIncomplete ? findCollectionsNotLoaded(settings, collections) : nothing
     return {
       randomSource,
       collectionIds: [...chosen.map(({ id }) => String(id)), ...unknown.ids],
@@ -61,7 +61,7 @@ export const randomArtwork: StepType<Params, Settings> = {
     if (randomSource === 'tv-tracking') {
       return `show random artwork already on ${primaryTvName || 'your primary TV'}`
     }
-    const chosen = chosenOf(collectionIds, collections)
+    const chosen = findLoadedCollections(collectionIds, collections)
     if (chosen.length === 0) return 'show random artwork'
     if (chosen.length === 1) return `show random artwork from ${chosen[0]!.name}`
     const { length } = artworkSnapshotsOfCollections(chosen)
@@ -72,21 +72,21 @@ export const randomArtwork: StepType<Params, Settings> = {
   unavailable(settings, { collections, isIncomplete }) {
     const { randomSource, collectionIds } = settings
     if (randomSource === 'tv-tracking' || collectionIds.length === 0) return null
-    if (isIncomplete && unknownOf(settings, collections).ids.length > 0) return null
-    const chosen = chosenOf(collectionIds, collections)
+    if (isIncomplete && findCollectionsNotLoaded(settings, collections).ids.length > 0) return null
+    const chosen = findLoadedCollections(collectionIds, collections)
     if (chosen.length === 0) return 'Those collections are not available yet'
     return chosen.some(getCollectionDisplayImageCount) ? null : 'Choose collections that have saved artwork'
   },
   isEmpty: (settings, { collections, isIncomplete }) =>
     settings.randomSource === 'collections' &&
-    artworkSnapshotsOfCollections(chosenOf(settings.collectionIds, collections)).length === 0 &&
-    !(isIncomplete && unknownOf(settings, collections).ids.length > 0),
+    artworkSnapshotsOfCollections(findLoadedCollections(settings.collectionIds, collections)).length === 0 &&
+    !(isIncomplete && findCollectionsNotLoaded(settings, collections).ids.length > 0),
   spreads: ({ randomSource }) => (randomSource === 'collections' ? ['different', 'same', 'split'] : []),
   collectionsWithStoredPictures: ({ randomSource, collectionIds = [] }) =>
     randomSource === 'tv-tracking' ? [] : collectionIds.map(String),
 }
 
-const chosenOf = (ids: readonly string[], collections: CollectionsById) =>
+const findLoadedCollections = (ids: readonly string[], collections: CollectionsById) =>
   ids.flatMap((id) => collections.get(id) ?? [])
 
 const nothing = { ids: [], names: [], pictures: [] }
@@ -94,7 +94,10 @@ const nothing = { ids: [], names: [], pictures: [] }
 /**
  * The chosen collections that couldn't be loaded: their ids, and the names and pictures that were stored in the step.
  */
-function unknownOf({ collectionIds, stored = {} as Params }: Settings, collections: CollectionsById) {
+function findCollectionsNotLoaded(
+  { collectionIds, stored = {} as Params }: Settings,
+  collections: CollectionsById,
+) {
   const ids = collectionIds.filter((id) => !collections.has(id))
   return {
     ids,

@@ -56,7 +56,8 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
       : null,
   spreads: () => ['split', 'same'],
   picture: ({ artwork, collectionId }, collections) =>
-    artwork && (findCurrent(artwork, collections.get(String(collectionId))) ?? artworkFromRecord(artwork)),
+    artwork &&
+    (findInCollection(artwork, collections.get(String(collectionId))) ?? artworkFromRecord(artwork)),
   collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],
 }
 
@@ -66,7 +67,7 @@ function currentArtwork(
   collections: CollectionsById,
 ): ArtworkSnapshot | null {
   const collection = collections.get(collectionId)
-  const chosen = artwork && (findCurrent(artwork, collection) ?? artworkFromRecord(artwork))
+  const chosen = artwork && (findInCollection(artwork, collection) ?? artworkFromRecord(artwork))
   return chosen && makeArtworkSnapshot(chosen, collection)
 }
 
@@ -74,7 +75,10 @@ function currentArtwork(
  * Finds the chosen picture in its collection. If the picture was saved again, it has a new id, and is found by its id
  * in the catalogue.
  */
-function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | undefined): Artwork | undefined {
+function findInCollection(
+  artwork: ArtworkSnapshot,
+  collection: UserCollection | undefined,
+): Artwork | undefined {
   const images = getCollectionDisplayImages(collection)
   const snapshotOf = (image: Artwork) => makeArtworkSnapshot(image, collection)
   const id = getArtworkStableId(artwork)
@@ -126,7 +130,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
   // the same while the user chooses another one.
   const [firstChosen] = useState(chosen)
   const sorted = useMemo(() => {
-    const first = firstChosen && findCurrent(firstChosen, collection)
+    const first = firstChosen && findInCollection(firstChosen, collection)
     return first ? [first, ...images.filter((image) => image !== first)] : images
   }, [firstChosen, collection, images])
   const chosenId = getArtworkStableId(chosen)

@@ -88,7 +88,7 @@ function Wizard(props: WizardProps) {
   const { collections, isIncomplete, scenes = null, primaryTvName = null } = context
   const walls = useStoreState((state) => state.walls.items)
   const [editing, setEditing] = useStateKeptInHistory(`automation ${openedAt}`, () =>
-    begin(automation, selectedTVs),
+    initialWizardState(automation, selectedTVs),
   )
   const [page, showPage] = useStateKeptInHistory(`page ${openedAt}`, () => 0)
   const [isSaving, setSaving] = useState(false)
@@ -148,7 +148,7 @@ function Wizard(props: WizardProps) {
           if (name.trim()) setNameMissing(false)
         }}
       />
-      <Progress page={page} onChoose={automation ? setPage : null} />
+      <PageProgress page={page} onChoose={automation ? setPage : null} />
       <div ref={body} tabIndex={-1} className={styles.page}>
         {page === 0 && (
           <ActionPage
@@ -210,7 +210,7 @@ function Wizard(props: WizardProps) {
 }
 
 /** The wizard's state when it opens. For a new automation, the TV is already chosen if only one TV is saved. */
-function begin(automation: Automation | null, tvs: readonly WindowTv[]): WizardState {
+function initialWizardState(automation: Automation | null, tvs: readonly WindowTv[]): WizardState {
   if (automation) {
     const form = formFromAutomation(automation)
     return { form, activeStep: 0, storedStepCount: form.steps.length, isChanged: false }
@@ -227,7 +227,7 @@ function begin(automation: Automation | null, tvs: readonly WindowTv[]): WizardS
   }
 }
 
-function Progress({ page, onChoose }: { page: number; onChoose: ((page: number) => void) | null }) {
+function PageProgress({ page, onChoose }: { page: number; onChoose: ((page: number) => void) | null }) {
   return (
     <ol className={styles.progress}>
       {automationWizardSteps.map((title, index) => {

@@ -31,12 +31,12 @@ export function ReviewSentence(props: ReviewSentenceProps) {
   return (
     <p className={styles.review}>
       {form.name.trim() || 'Untitled automation'} will {action} {describeFormTiming(form, stored)} on{' '}
-      {targetOf(props)}.
+      {targetText(props)}.
     </p>
   )
 }
 
-function targetOf({ form, primaryTvName, walls, tvs }: ReviewSentenceProps): string {
+function targetText({ form, primaryTvName, walls, tvs }: ReviewSentenceProps): string {
   const { steps, multiTarget, targetType } = form
   if (showsOnlyScenes(steps)) return "the scene's TVs"
   if (multiTarget?.kind === 'all') return 'all TVs'

@@ -16,17 +16,17 @@ const runs = [
   { value: 'one-time', label: 'One Time' },
 ] as const
 
-const interval = (minutes: string, label: string) => ({
+const intervalOption = (minutes: string, label: string) => ({
   value: minutes,
   label,
   scheduleKind: 'interval' as const,
 })
 const repeatOptions = [
-  interval('2', '2 min'),
-  interval('5', '5 min'),
-  interval('15', '15 min'),
-  interval('30', '30 min'),
-  interval('60', 'Hourly'),
+  intervalOption('2', '2 min'),
+  intervalOption('5', '5 min'),
+  intervalOption('15', '15 min'),
+  intervalOption('30', '30 min'),
+  intervalOption('60', 'Hourly'),
   { value: 'daily', label: 'Daily', scheduleKind: 'daily' as const },
   { value: 'weekly', label: 'Weekly', scheduleKind: 'weekly' as const },
 ]

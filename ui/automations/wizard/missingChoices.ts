@@ -32,7 +32,7 @@ export function whyActionIsIncomplete(
   return isEmpty ? 'Choose collections that have saved artwork' : null
 }
 
-/** The primary TV counts as no choice, because the wizard doesn't offer it. */
+/** Also returns "Choose a TV" if the primary TV is chosen, because the wizard doesn't offer it. */
 export function whyTargetIsIncomplete(
   form: AutomationFormState,
   walls: readonly Wall[],
