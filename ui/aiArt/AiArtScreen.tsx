@@ -26,28 +26,19 @@ export function AiArtScreen() {
 
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const wanted: unknown = state?.openPainting
-  const {
-    paintings,
-    total,
-    left,
-    isLoading,
-    isLoadingMore,
-    error,
-    load,
-    showMore,
-    removeFromList: forget,
-  } = usePaintings((firstPage) => {
-    if (!wanted) return
-    setPreviewed(firstPage.find(({ id }) => id === wanted) ?? null)
-    void navigate(pathname, { replace: true })
-  })
+  const { paintings, total, left, isLoading, isLoadingMore, error, load, showMore, removeFromList } =
+    usePaintings((firstPage) => {
+      if (!wanted) return
+      setPreviewed(firstPage.find(({ id }) => id === wanted) ?? null)
+      void navigate(pathname, { replace: true })
+    })
 
   const zoom = useGridZoomProps()
   const selection = useImageSelection<Artwork>()
   const { resetSelection } = selection
   const { sendToTv, addToCollection, download, modals } = useAiArtActions()
   const { askToDelete, confirmDialog } = useDeletePaintingDialog((id) => {
-    forget(id)
+    removeFromList(id)
     resetSelection()
   })
 

@@ -58,8 +58,8 @@ const optionsTimeoutMs = 15_000
 const paintingTimeoutMs = 240_000
 
 /**
- * Whether the account server has answered that it doesn't offer AI art. After any other failure, this isn't known. A web
- * page comes from somewhere else, such as a hotel's network.
+ * Whether the account server has answered that it doesn't offer AI art. After any other failure, this isn't known. An
+ * answer that is a web page comes from somewhere else, for example from the login page of a hotel's network.
  */
 export const isAiArtNotOfferedError = (error: unknown): boolean =>
   error instanceof RequestFailure && (error.status === 404 || error.status === 403) && !isWebPage(error.body)

@@ -97,7 +97,7 @@ test('a painting that another device has deleted leaves the list without an erro
   expect(told).not.toHaveBeenCalled()
 })
 
-test('the next user doesn’t wait for the painting of the previous one, nor does its end affect theirs', async () => {
+test('after a sign-out, the next user can order a painting at once, and the end of the old one doesn’t end the new one', async () => {
   const finishFirst = order()
   sessionStore.clearPageCopyForNextSignIn()
   expect(paintingUnderWay()).toBeNull()

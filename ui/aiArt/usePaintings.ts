@@ -31,7 +31,7 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
   })
 
   const attempt = useRef(0)
-  const giveUp = useCallback(() => void attempt.current++, [])
+  const ignoreRunningRequests = useCallback(() => void attempt.current++, [])
   const load = useCallback(async () => {
     const own = ++attempt.current
     setLoading(true)
@@ -53,8 +53,8 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
   useEffect(() => {
     setLoaded(nothing)
     void load()
-    return giveUp
-  }, [load, giveUp, userId])
+    return ignoreRunningRequests
+  }, [load, ignoreRunningRequests, userId])
 
   const loadNewPaintings = useCallback(async () => {
     const own = attempt.current

@@ -23,7 +23,7 @@ export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
         <div className={styles.foot}>
           {subject && <p className={styles.subject}>{subject}</p>}
           <p>{[styleLabel, 'usually about a minute'].filter(Boolean).join(' · ')}</p>
-          <Bar startedAt={startedAt} />
+          <PaintingProgressBar startedAt={startedAt} />
         </div>
       }
     >
@@ -31,17 +31,17 @@ export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
         {previewUrl && <img src={previewUrl} alt="" draggable={false} />}
         <div className={styles.shimmer} />
       </div>
-      <Badge startedAt={startedAt} />
+      <ElapsedTimeBadge startedAt={startedAt} />
     </TvShapedStage>
   )
 }
 
 // The badge and the progress bar are components of their own, so that only these two are rendered again every second.
-const Badge = ({ startedAt }: { startedAt: number }) => (
+const ElapsedTimeBadge = ({ startedAt }: { startedAt: number }) => (
   <span className={styles.badge}>Painting… {useSecondsSince(startedAt)}s</span>
 )
 
-const Bar = ({ startedAt }: { startedAt: number }) => (
+const PaintingProgressBar = ({ startedAt }: { startedAt: number }) => (
   <ProgressBar
     label="Painting"
     fraction={Math.min(0.95, useSecondsSince(startedAt) / usualSeconds)}

@@ -26,18 +26,18 @@ export function AiRecapDialog({ recap, onPaint, onCancel }: AiRecapDialogProps) 
   useEffect(() => {
     if (isOpen) openedAt.current = performance.now()
   }, [isOpen])
-  const onceSeen = (answer: () => void) => () => {
+  const unlessDoubleClick = (answer: () => void) => () => {
     if (performance.now() - openedAt.current > doubleClickMs) answer()
   }
   return (
     <Dialog
       isOpen={isOpen}
       title={recap?.mode === 'photo' ? 'Paint your photo?' : 'Paint your idea?'}
-      onClose={onceSeen(onCancel)}
+      onClose={unlessDoubleClick(onCancel)}
       actions={
         <div className={styles.actions} onKeyDown={ignoreHeldKeys}>
-          <Button onClick={onceSeen(onCancel)}>Cancel</Button>
-          <Button autoFocus variant="primary" onClick={onceSeen(onPaint)}>
+          <Button onClick={unlessDoubleClick(onCancel)}>Cancel</Button>
+          <Button autoFocus variant="primary" onClick={unlessDoubleClick(onPaint)}>
             Paint it
           </Button>
         </div>

@@ -39,8 +39,8 @@ interface OpenStudio {
 }
 
 /**
- * The open "Create with AI" screen. The user can leave the screen and come back during a painting, so the painting may
- * have been ordered on an earlier one. Null while another screen is open.
+ * The open "Create with AI" screen, or null while another screen is open. If the user leaves the screen and comes back
+ * during a painting, this isn't the screen on which the painting was ordered.
  */
 let openStudio: OpenStudio | null = null
 

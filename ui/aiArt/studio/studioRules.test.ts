@@ -52,7 +52,7 @@ const examples = [
   example('8', 'oil', dog),
 ]
 
-test('a style is shown by its last fitting example, ideas and sample results by the first', () => {
+test('the list of styles shows the last example of a style, the recap of a photo and the ideas show the first', () => {
   expect(styleSampleUrl(examples, 'oil', 'describe')).toBe('large 5')
   expect(styleSampleUrl(examples, 'oil', 'photo')).toBe('8')
   expect(recapSampleUrl(examples, 'oil', 'photo')).toBe('7')
