@@ -117,20 +117,20 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
           />
         )}
         screen={(item) => (
-          <DetailScreen item={item} live={live[item.tvKey]} progress={progress?.[item.tvKey]} />
+          <TvScreenInDetail item={item} live={live[item.tvKey]} progress={progress?.[item.tvKey]} />
         )}
       />
     </Screen>
   )
 }
 
-interface DetailScreenProps {
+interface TvScreenInDetailProps {
   item: SceneItem
   live: TvLiveState | undefined
   progress: TvProgress | undefined
 }
 
-function DetailScreen({ item, live, progress }: DetailScreenProps) {
+function TvScreenInDetail({ item, live, progress }: TvScreenInDetailProps) {
   const isAway = live?.state !== 'authorized' || (item.contentId !== null && !isTvShowing(item, live))
   const picture = sceneThumbUrl(item)
   return (

@@ -134,7 +134,7 @@ test.each<[string, SceneShowResult[] | Error]>([
   expect(callsTo('scenes.show')).toEqual([['one']])
 })
 
-test('another scene can be shown at once, and only its result is told', async () => {
+test('another scene can be shown at once, and only its result is reported', async () => {
   const ends: (() => void)[] = []
   const scene = sceneOf(item('hall', 'MY_F1'))
   const { callsTo } = await openScenes([scene, { ...scene, id: 'two', name: 'Morning' }], () => {
@@ -152,7 +152,7 @@ test('another scene can be shown at once, and only its result is told', async ()
   expect(screen.queryByText('Showing Evening')).toBeNull()
 })
 
-test('a scene that is opened while the TVs switch to it tells so, and can’t be shown twice', async () => {
+test('a scene that is opened while the TVs switch to it says so, and can’t be shown twice', async () => {
   let end = () => {}
   const results = () => new Promise<SceneShowResult[]>((resolve) => (end = () => resolve([up])))
   const { callsTo } = await openScenes(sceneOf(item('hall', null)), results)

@@ -13,7 +13,9 @@ import { withPageKeptOpen } from '../window/withPageKeptOpen'
 /** A scene while the TVs are switching to it, with the progress on each TV. */
 export interface Showing {
   sceneId: string
-  /** Tells this click from a later one on the same scene. */
+  /**
+   * Differs for each click. So the end of an earlier run doesn't remove the progress of a later run of the same scene.
+   */
   turn: symbol
   byTv: Readonly<Record<TvKey, TvProgress>>
 }

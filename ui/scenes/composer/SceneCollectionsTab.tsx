@@ -47,7 +47,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
           {open.name}
         </Button>
         {images.length === 0 ? (
-          <NoImages collection={open} />
+          <SpinnerOrWhyNoImages collection={open} />
         ) : (
           <ArtGrid
             pickOnly
@@ -88,7 +88,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
   )
 }
 
-function NoImages({ collection }: { collection: UserCollection }) {
+function SpinnerOrWhyNoImages({ collection }: { collection: UserCollection }) {
   const { isReading } = useReadCollectionAgain(collection)
   if (useHasLoadFailed(collection)) return <p className={styles.note}>{notFullyLoadedMessage}</p>
   if (isReading || isNotFullyLoaded(collection)) return <Spinner label="Loading images" size={28} />

@@ -71,7 +71,7 @@ test('only TVs that are online are added to a scene with what they show', async 
   expect(screen.getByRole('button', { name: /^Create/ }).textContent).toBe('Create · 1 TV')
 })
 
-test('all TVs are asked how they hang, because they may have been turned since', async () => {
+test('all TVs are asked for their orientation, because they may have been turned since it was saved', async () => {
   const { callsTo } = open('/scenes/new', () => [])
   await screen.findByRole('button', { name: 'Add all TVs' })
   expect(callsTo('walls.updateOrientations')).toEqual([[tvKeys]])

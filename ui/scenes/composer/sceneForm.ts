@@ -143,12 +143,15 @@ export function buildSceneSaveRequest(
 ): SceneSaveRequest {
   const items = tvs.flatMap((tv): SceneSaveItem[] => {
     const slot = slots.get(tv.tvKey)
-    return slot ? [itemOf(tv, slot)] : []
+    return slot ? [toSaveItemOrThrow(tv, slot)] : []
   })
   return { id, name: name.trim(), emoji, color, items }
 }
 
-function itemOf({ tvKey, name: tvName, orientation, removed }: ComposerTv, slot: SceneSlot): SceneSaveItem {
+function toSaveItemOrThrow(
+  { tvKey, name: tvName, orientation, removed }: ComposerTv,
+  slot: SceneSlot,
+): SceneSaveItem {
   const place = { tvKey, tvName, orientation }
   if (slot.kind === 'saved') {
     const { item } = slot

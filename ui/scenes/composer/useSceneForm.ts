@@ -3,12 +3,12 @@ import type { TvKey } from '../../../shared/tvKeys'
 import { useStateKeptInHistory } from '../../window/history/useStateKeptInHistory'
 import type { SceneSlot, SceneSlots } from './sceneForm'
 
-const formOf = (edited: Scene | undefined) => ({
+const initialFormOf = (edited: Scene | undefined) => ({
   name: edited?.name ?? '',
   look: { emoji: edited?.emoji ?? null, color: edited?.color ?? null },
   slots: new Map(edited?.items.map((item) => [item.tvKey, { kind: 'saved', item }])) as SceneSlots,
 })
-type Form = ReturnType<typeof formOf>
+type Form = ReturnType<typeof initialFormOf>
 
 const storedForm = {
   pack: (form: Form) => ({ ...form, slots: [...form.slots] }),
@@ -24,7 +24,7 @@ const storedForm = {
  * stays in the window's history until `finish` is called.
  */
 export function useSceneForm(edited: Scene | undefined) {
-  const [form, setForm, finish] = useStateKeptInHistory('scene', () => formOf(edited), storedForm)
+  const [form, setForm, finish] = useStateKeptInHistory('scene', () => initialFormOf(edited), storedForm)
   const setSlots = (chosen: readonly (readonly [TvKey, SceneSlot])[]) =>
     setForm((now) => ({ ...now, slots: new Map([...now.slots, ...chosen]) }))
   const removeSlot = (tvKey: TvKey) =>

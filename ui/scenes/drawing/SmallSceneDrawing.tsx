@@ -43,7 +43,7 @@ export function SmallSceneDrawing({ scene, tvsByKey, progress, live, children }:
           const rect = layout.rects.get(item.tvKey)
           return (
             rect && (
-              <CardScreen
+              <TvScreenInSmallDrawing
                 key={item.tvKey}
                 item={item}
                 rect={rect}
@@ -80,6 +80,7 @@ function layoutScene(
 
 type Absence = 'offline' | 'not in art mode' | 'elsewhere' | null
 
+/** Why a TV doesn't show its piece of the scene at the moment. Null if it does. */
 function absenceOf(item: SceneItem, live: TvLiveStates): Absence {
   const state = live[item.tvKey]
   if (state?.state !== 'authorized') return 'offline'
@@ -93,7 +94,7 @@ const absenceTexts = {
   elsewhere: ': showing something else now',
 }
 
-interface CardScreenProps {
+interface TvScreenInSmallDrawingProps {
   item: SceneItem
   rect: ScreenRect
   bezel: number
@@ -102,7 +103,14 @@ interface CardScreenProps {
   absence: Absence
 }
 
-function CardScreen({ item, rect, bezel, label, progress, absence }: CardScreenProps) {
+function TvScreenInSmallDrawing({
+  item,
+  rect,
+  bezel,
+  label,
+  progress,
+  absence,
+}: TvScreenInSmallDrawingProps) {
   return (
     <div
       className={styles.screen}

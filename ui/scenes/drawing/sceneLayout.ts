@@ -156,8 +156,8 @@ function sceneRowSplits(blocks: Row): Row[][] {
 
 const rowWidth = (row: Row) =>
   row.reduce((sum, { width }) => sum + width + 2 * BEZEL_WIDTH_CM, SCENE_BLOCK_GAP * (row.length - 1))
-const tallest = (row: Row) => Math.max(...row.map(({ height }) => height))
-const rowHeight = (row: Row) => tallest(row) + 2 * BEZEL_WIDTH_CM
+const heightOfTallest = (row: Row) => Math.max(...row.map(({ height }) => height))
+const rowHeight = (row: Row) => heightOfTallest(row) + 2 * BEZEL_WIDTH_CM
 const labelSpace = (row: Row, labelPx: number) => (row.some(({ wall }) => wall) ? 2 * labelPx : labelPx)
 
 function scoreSceneRows(rows: readonly Row[], { box, labelPx, marginPx }: Space): ScoredRows {
@@ -179,7 +179,7 @@ function placeRows({ rows, scale, heightPx }: ScoredRows, { box, labelPx }: Spac
   const bezel = BEZEL_WIDTH_CM * scale
   let y = (box.height - heightPx) / 2
   for (const row of rows) {
-    const baseline = y + labelSpace(row, labelPx) + bezel + tallest(row) * scale
+    const baseline = y + labelSpace(row, labelPx) + bezel + heightOfTallest(row) * scale
     let x = (box.width - rowWidth(row) * scale) / 2
     for (const { key, width, height, wall } of row) {
       const rect = {
