@@ -154,7 +154,7 @@ export interface Artwork {
   photoHash?: string | null
   /** "remote" if the library has downloaded or rendered the file, "local" if it was copied from this computer. */
   sourceKind?: 'remote' | 'local' | null
-  /** The id of the entry from which the file was made, such as a row of the account. */
+  /** The id of the entry from which the file was made, such as a row of the account's collection. */
   sourceItemId?: string | null
   serverSync?: ServerSync | null
   /**

@@ -9,7 +9,7 @@ import {
   getCollageDividers,
   getCollageGeometry,
   getCollagePreviewLayout,
-  getCoverCropPct,
+  getCollageCoverCropPct,
   getSpanCellCrops,
   isPortableCollageRecipe,
   moveCollageDivider,
@@ -92,12 +92,12 @@ describe('dividers', () => {
   it.each([
     ['moves', moveCollageDivider(grid, 'top', 0, 0.1), { top: [0.6, 0.4] }],
     [
-      'snaps to the other row',
+      'snaps to the divider of the other row',
       moveCollageDivider(topMoved, 'bottom', 0, 0.08),
       { top: [0.6, 0.4], bottom: [0.6, 0.4] },
     ],
     [
-      'passes the other row',
+      'can move past the divider of the other row',
       moveCollageDivider(topMoved, 'bottom', 0, 0.2),
       { top: [0.6, 0.4], bottom: [0.7, 0.3] },
     ],
@@ -182,20 +182,24 @@ describe('geometry', () => {
   })
 
   it.each([
-    ['covers', getCoverCropPct({ width: 4000, height: 3000 }, 16 / 9), crop(0, 0.125, 1, 0.75)],
-    ['covers', getCoverCropPct({ width: 0, height: 100 }, 1), null],
+    [
+      'fills the slot',
+      getCollageCoverCropPct({ width: 4000, height: 3000 }, 16 / 9),
+      crop(0, 0.125, 1, 0.75),
+    ],
+    ['is null for a photo without a width', getCollageCoverCropPct({ width: 0, height: 100 }, 1), null],
     [
       'keeps its centre',
       adaptCropPctToAspect(crop(0, 0, 1, 1), { width: 4000, height: 3000 }, 1),
       crop(0.125, 0, 0.75, 1),
     ],
     [
-      'is moved inside',
+      'is moved back inside the photo',
       adaptCropPctToAspect(crop(0.1, 0.1, 0.5, 0.5), { width: 4000, height: 3000 }, 0.5),
       crop(0.1625, 0, 0.375, 1),
     ],
     [
-      'stays in an equal slot',
+      'stays the same in a slot with the same aspect ratio',
       adaptCropPctToAspect(crop(0, 0, 0.3, 0.4), { width: 4000, height: 3000 }, 1),
       crop(0, 0, 0.3, 0.4),
     ],
@@ -204,7 +208,7 @@ describe('geometry', () => {
   })
 
   it('gives each slot the part of a photo that spans the whole collage', () => {
-    expect(getSpanCellCrops('landscape', {}, crop(0, 0, 1, 1))).toEqual([
+    expect(getSpanCellCrops('landscape', { span: { cropPct: crop(0, 0, 1, 1) } })).toEqual([
       crop(0.1, 0.1, 1514 / 3840, 0.8),
       crop(1942 / 3840, 0.1, 1514 / 3840, 0.8),
     ])
@@ -279,9 +283,9 @@ describe('recipes', () => {
 
   it.each([
     ['catalogue photos', [lilies, lilies], true],
-    ['an earlier upload', [{ ...lilies, source: 'desktop-upload' }], true],
+    ['a photo that an earlier version has uploaded', [{ ...lilies, source: 'desktop-upload' }], true],
     ['no photo', [], false],
-    ['a photo of this disk', [lilies, ownPhoto], false],
+    ['a photo that is only on this computer', [lilies, ownPhoto], false],
     ['a photo without an address', [{ id: 'a', original: null, source: 'unsplash' }], false],
     ['a photo without an id', [{ ...lilies, id: null }], false],
   ])('are portable with %s: %s', (_name, images, portable) => {

@@ -129,7 +129,13 @@ describe('the opening', () => {
     ['default', 'landscape', landscapeMat, null, [216, 216, 3408, 1728]],
     ['default', 'portrait', portraitMat, null, [216, 216, 1728, 3408]],
     ['a square picture', 'landscape', landscapeMat, 1, [1056, 216, 1728, 1728]],
-    ['nearly the room’s shape', 'landscape', landscapeMat, 2, [216, 216, 3408, 1728]],
+    [
+      'a picture with nearly the shape of the area inside the mat',
+      'landscape',
+      landscapeMat,
+      2,
+      [216, 216, 3408, 1728],
+    ],
     ['widest borders', 'landscape', wide, null, [1728, 972, 384, 216]],
   ] as const)('has the right position: %s, %s', (_name, orientation, mat, aspect, expected) => {
     const { left, top, width, height } = getMatGeometry(orientation, mat, aspect).opening

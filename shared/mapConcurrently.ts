@@ -9,7 +9,7 @@ export async function mapConcurrently<Item, Result>(
 ): Promise<Result[]> {
   const results: Result[] = []
   let next = 0
-  const lane = async () => {
+  const processNextItems = async () => {
     while (next < items.length) {
       const index = next++
       try {
@@ -20,6 +20,6 @@ export async function mapConcurrently<Item, Result>(
       }
     }
   }
-  await Promise.all(Array.from({ length: atOnce }, lane))
+  await Promise.all(Array.from({ length: atOnce }, processNextItems))
   return results
 }

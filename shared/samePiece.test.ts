@@ -14,7 +14,7 @@ test.each<[Piece, Piece, boolean]>([
   expect([isSamePiece(left, right), isSamePiece(right, left)]).toEqual([isSame, isSame])
 })
 
-test('findDeletedPieceIds returns only ids with a version', () => {
+test('only pieces with a known version count as deleted', () => {
   const listed = [
     { content_id: 'same', image_date: noon },
     { content_id: 'other', image_date: later },

@@ -41,10 +41,10 @@ export function fieldOf(record: unknown, key: string): unknown {
  */
 export const parseJsonWithoutLocalFiles = (text: string, page = 'http://127.0.0.1/'): unknown =>
   JSON.parse(text, (name, value: unknown) =>
-    typeof value === 'string' && (name === 'localPath' || opensFile(value, page)) ? null : value,
+    typeof value === 'string' && (name === 'localPath' || isAddressOfLocalFile(value, page)) ? null : value,
   )
 
-function opensFile(text: string, page: string): boolean {
+function isAddressOfLocalFile(text: string, page: string): boolean {
   // Browsers ignore these characters in an address, so they must not hide the address of a local file.
   const address = text.replace(/[\t\n\r]/g, '').trimStart()
   if (!address.includes('local-file')) return false

@@ -29,12 +29,16 @@ export const isAddressBasedTvKey = (tvKey: TvKey): boolean => tvKey.startsWith('
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   const [leftKey, rightKey] = [tvKeyOf(left), tvKeyOf(right)]
   if (!leftKey || !rightKey) return false
-  return leftKey === rightKey || standsFor(leftKey, left!, right!) || standsFor(rightKey, right!, left!)
+  return (
+    leftKey === rightKey ||
+    isMadeFromAddressOf(leftKey, left!, right!) ||
+    isMadeFromAddressOf(rightKey, right!, left!)
+  )
 }
 
 /**
  * True if `tvKey` was made from the current address of `other`. False if the TV with this key has another address
  * (`ip`) now.
  */
-const standsFor = (tvKey: TvKey, { ip }: TvIdentity, other: TvIdentity): boolean =>
+const isMadeFromAddressOf = (tvKey: TvKey, { ip }: TvIdentity, other: TvIdentity): boolean =>
   Boolean(other.ip) && tvKey === `manual:${other.ip}` && (!ip || ip === other.ip)

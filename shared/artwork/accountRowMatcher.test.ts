@@ -12,22 +12,46 @@ const upload = artworkFromRecord({
 const synced = (rowId: string) => ({ rowId }) as LibraryFile['serverSync']
 
 test.each<[string, ArtworkRecord, Artwork[]]>([
-  ['the row that the account has confirmed', { serverSync: synced('row-2') }, [crop]],
-  ['the row it was made from', { sourceKind: 'local', sourceItemId: 'row-2' }, [crop]],
-  ['its upload, whatever the variants', { fileHash: 'hash', variantKey: 'y' }, [upload]],
-  ['a row that was added again', { sourceKind: 'remote', sourceItemId: 'old', sourceImageId: '42' }, [plain]],
-  ['a row by the catalogue id it was made from', { sourceKind: 'remote', sourceItemId: '42' }, [plain]],
-  ['its own variant only', { sourceKind: 'remote', remoteImageId: '42', variantKey: 'orvella:1' }, [crop]],
-  ['any row of its variant, without an id', { sourceKind: 'local', variantKey: 'orvella:1' }, [crop]],
-  ['no row of the same variant of another picture', { image_id: '9', variantKey: 'orvella:1' }, []],
+  ['by the row id that the account has confirmed', { serverSync: synced('row-2') }, [crop]],
   [
-    'no picture of another museum with the same number',
+    'by the id of the row from which the file was made',
+    { sourceKind: 'local', sourceItemId: 'row-2' },
+    [crop],
+  ],
+  [
+    'by the hash of an uploaded photo, even if its crop differs',
+    { fileHash: 'hash', variantKey: 'y' },
+    [upload],
+  ],
+  [
+    'by the catalogue id, if the picture was removed and added again',
+    { sourceKind: 'remote', sourceItemId: 'old', sourceImageId: '42' },
+    [plain],
+  ],
+  [
+    'by a catalogue id that is stored instead of a row id',
+    { sourceKind: 'remote', sourceItemId: '42' },
+    [plain],
+  ],
+  [
+    'only if the crop is the same',
+    { sourceKind: 'remote', remoteImageId: '42', variantKey: 'orvella:1' },
+    [crop],
+  ],
+  [
+    'by its crop alone, if the file has no catalogue id',
+    { sourceKind: 'local', variantKey: 'orvella:1' },
+    [crop],
+  ],
+  ['but not if it shows another picture with the same crop', { image_id: '9', variantKey: 'orvella:1' }, []],
+  [
+    'but not if it shows a picture of another museum with the same id',
     { sourceKind: 'remote', sourceItemId: '42', remoteImageSource: 'cleveland' },
     [],
   ],
-  ["no catalogue picture, as the user's own photo", { sourceKind: 'local', sourceImageId: '42' }, []],
-  ['nothing, knowing nothing', {}, []],
-])('a library file stands for %s', (_, file, rows) => {
+  ["but not a catalogue picture for the user's own photo", { sourceKind: 'local', sourceImageId: '42' }, []],
+  ['but none if the file has no id at all', {}, []],
+])('finds the row of a library file %s', (_, file, rows) => {
   const all = [plain, crop, upload, { id: '', original: null, variantKey: '' }]
   expect(new AccountRowMatcher(all).findAll(artworkFromRecord(file))).toEqual(rows)
 })

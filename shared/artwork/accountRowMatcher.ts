@@ -38,7 +38,7 @@ export class AccountRowMatcher<Row extends Artwork> {
 
   /** Returns all rows that show the file's picture with the same crop and mat, in the order of the collection. */
   findAll(file: LibraryFile): Row[] {
-    return this.indexesOf(file).map((index) => this.rows[index] as Row)
+    return this.findMatchingIndexes(file).map((index) => this.rows[index] as Row)
   }
 
   /**
@@ -46,11 +46,11 @@ export class AccountRowMatcher<Row extends Artwork> {
    * the file's picture.
    */
   findConfirmedOrFirst(file: LibraryFile): { row: Row; index: number } | null {
-    const index = this.byId.get(textOrEmpty(file.serverSync?.rowId))[0] ?? this.indexesOf(file)[0]
+    const index = this.byId.get(textOrEmpty(file.serverSync?.rowId))[0] ?? this.findMatchingIndexes(file)[0]
     return index === undefined ? null : { row: this.rows[index] as Row, index }
   }
 
-  private indexesOf(file: LibraryFile): readonly number[] {
+  private findMatchingIndexes(file: LibraryFile): readonly number[] {
     const indexes = mergeIndexes(
       this.byId.get(textOrEmpty(file.serverSync?.rowId)),
       this.byId.get(textOrEmpty(file.sourceItemId)),

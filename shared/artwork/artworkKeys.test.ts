@@ -59,7 +59,7 @@ test.each<[string, ArtworkRecord, string | null, string[]]>([
     'local-asset',
     ['asset:a2', 'remote-id:9', 'remote:met:9', 'remote-url:ff1225de', 'local-file:/a2.jpg'],
   ],
-  ['a record that tells nothing', { title: 'Hills' }, null, []],
+  ['a record without an id, an address or a file', { title: 'Hills' }, null, []],
 ])('the keys of %s', (_, record, kind, keys) => {
   const artwork = artworkFromRecord(record)
   const known = artworkKeysOf(artwork)

@@ -91,8 +91,8 @@ const localPathOf = ({ localPath }: Artwork): string | null =>
   typeof localPath === 'string' && localPath ? localPath : null
 
 /**
- * Adds the key that stands for the picture's crop and mat if the picture has only their recipe, such as a piece that a
- * scene sends again.
+ * Some pictures have only the recipe of their crop and mat, for example a piece that a scene sends again. Adds the key
+ * that stands for this recipe, and marks the picture as a separate artwork.
  */
 function withVariantKey(artwork: Artwork): Artwork {
   const { variantKey, recipe } = artwork

@@ -5,7 +5,7 @@ import { trimmedOrNull } from '../trimmedOrNull'
 import { localFileUrl } from '../pictureUrls/localFileUrl'
 import type { Size } from '../bridge/pictures'
 
-const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
+const firstFilled = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
 /**
  * Returns an id as a string, because records contain ids as numbers and as strings. Null for an empty or missing id.
@@ -39,14 +39,15 @@ export function catalogueOf(artwork: Origin): ArtSource | null {
  * The source that the picture's own record names. This is "local" for a file on this computer, even if the file was
  * made from a catalogue picture. `sourceOfOriginal` returns the source of the original instead.
  */
-export const sourceOfRecord = ({ source, original }: Origin): string | null => first(source, original?.source)
+export const sourceOfRecord = ({ source, original }: Origin): string | null =>
+  firstFilled(source, original?.source)
 
 // The functions below try a picture's addresses in the order that suits their purpose: a preview needs a picture that
 // loads quickly, a TV the best one.
 
 /** The address of the largest size. Null if only thumbnails are known. */
 export const largestNonThumbnailUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
-  first(urls?.raw, urls?.full, urls?.regular)
+  firstFilled(urls?.raw, urls?.full, urls?.regular)
 
 /**
  * Like `largestNonThumbnailUrlOf`. If only thumbnails or no address are known, returns the address of the catalogue
@@ -57,7 +58,7 @@ export const ownOrCatalogueUrlOf = (artwork: Pick<Artwork, 'urls' | 'originalRem
 
 /** The address of the picture in a size for TVs. Null if only smaller sizes are known. */
 export const urlLargeEnoughForTv = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
-  first(urls?.raw, urls?.full)
+  firstFilled(urls?.raw, urls?.full)
 
 /**
  * The address of the picture for tiles and progress cards. Prefers small sizes, and leaves out `urls.full` and
@@ -65,28 +66,28 @@ export const urlLargeEnoughForTv = ({ urls }: Pick<Artwork, 'urls'>): string | n
  * convert it with `loadableAddress`.
  */
 export const tileUrlOf = ({ urls, localPath }: Pick<Artwork, 'urls' | 'localPath'>): string | null =>
-  first(urls?.thumb, urls?.small, localFileUrl(localPath), urls?.regular)
+  firstFilled(urls?.thumb, urls?.small, localFileUrl(localPath), urls?.regular)
 
 /**
  * The address of the picture for a large preview. If no larger size is known, this is a thumbnail. Null for a picture
  * that has only a `localPath`.
  */
 export const largePreviewUrlOf = ({ urls }: Pick<Artwork, 'urls'>): string | null =>
-  first(urls?.regular, urls?.full, urls?.thumb)
+  firstFilled(urls?.regular, urls?.full, urls?.thumb)
 
 export const shownTitleOrUsernameOf = ({ metadata, title, username }: Artwork): string | null =>
-  trimmedOrNull(first<unknown>(metadata?.title, title, username))
+  trimmedOrNull(firstFilled<unknown>(metadata?.title, title, username))
 
 /**
  * The title that is stored when a picture is sent. The record's own title is preferred to the catalogue's, unlike in
  * `shownTitleOrUsernameOf`.
  */
 export const titleOrUsernameToStore = ({ metadata, title, username }: Artwork): string | null =>
-  first(title, metadata?.title, username)
+  firstFilled(title, metadata?.title, username)
 
 /** Null for a picture whose artist is only in its field `username`. */
 export const artistOf = ({ metadata, user }: Artwork): string | null =>
-  trimmedOrNull(first<unknown>(metadata?.artist_name, user?.name))
+  trimmedOrNull(firstFilled<unknown>(metadata?.artist_name, user?.name))
 
 /** When the artwork was created, as the source writes it: a year, a range or an estimate. */
 export const creationDateOf = ({ metadata }: Artwork): string | null => trimmedOrNull(metadata?.date_created)

@@ -125,7 +125,7 @@ const withoutEmptyFields = <T extends object>(record: T): Partial<T> =>
 
 /** The record's addresses by size. The size of its `url` isn't known, so `urls` is preferred to it. */
 function readUrls({ urls, url: anySize, ...record }: ArtworkRecord): ArtworkUrls | null | undefined {
-  const url = largestOf(urls) ? null : anySize
+  const url = largestUrlOf(urls) ? null : anySize
   const found = withoutEmptyFields<ArtworkUrls>({
     thumb: record.thumb_url || record.thumb || record.thumbnail_url || record.thumbnail,
     regular: url || record.regular_url || record.regular,
@@ -137,4 +137,4 @@ function readUrls({ urls, url: anySize, ...record }: ArtworkRecord): ArtworkUrls
   return isComplete ? urls : { ...none, ...found, ...withoutEmptyFields(urls ?? {}) }
 }
 
-const largestOf = (urls: ArtworkUrls | null | undefined) => urls?.raw || urls?.full || urls?.regular
+const largestUrlOf = (urls: ArtworkUrls | null | undefined) => urls?.raw || urls?.full || urls?.regular

@@ -4,9 +4,10 @@ import { hasOnlyLargestCentredCrop } from '../frameMatting'
 import { urlLargeEnoughForTv } from './artworkReaders'
 
 /**
- * Returns the whole catalogue picture from which a file of the library was made. A TV that hangs the other way gets
- * this picture, even if the user has framed the file: the TV would show only a blurry strip of its crop, or a part of
- * its mat. Null for other pictures, and if the whole picture can't be downloaded in a size for TVs.
+ * Returns the whole catalogue picture from which a file of the library was made. If the file was made for a landscape
+ * TV, a portrait TV gets the whole picture instead, and the other way round. The user's own crop or mat doesn't change
+ * this, because the TV would show only a blurry strip of the crop, or a part of the mat. Null for other pictures, and
+ * if the whole picture can't be downloaded in a size for TVs.
  */
 export function findWholePicture(file: Artwork): Artwork | null {
   const original = toUncroppedOriginalIfOnline(file)

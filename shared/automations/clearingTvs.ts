@@ -19,7 +19,7 @@ export const deletesAllPhotosOnTv = ({ action }: Pick<Automation, 'action'>): bo
   )
 
 /** The question that the user must answer before an automation clears the TV. */
-export const clearTvDialogOptions = (automationName: string, whatItDoes: string) => ({
+export const questionBeforeClearingTv = (automationName: string, whatItDoes: string) => ({
   type: 'warning' as const,
   title: 'Replace Current TV Art',
   message: 'Delete all current art on your TV?',

@@ -13,6 +13,7 @@ export interface AssistantStatus {
   lastActivity: { tool: string; client: string | null; at: string } | null
   /** The names of the AI apps that use Orvella now, one for each running adapter. Null for an app without a name. */
   connections: (string | null)[]
+  /** Those of `connections` whose adapter is too old for this version of Orvella. */
   outdatedConnections: (string | null)[]
   /** The command with which an AI app starts the adapter. */
   launch: AssistantLaunch

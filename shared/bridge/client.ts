@@ -41,7 +41,7 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
     )
   }
   for (const [group, names] of Object.entries(earlierMemberNames)) {
-    for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
+    for (const [earlier, current] of Object.entries(names)) groups[group]![earlier] = groups[group]![current]
   }
   Object.assign(groups.auth!, createSignInEvents(connection))
   return { ...groups, ...values, getPathForFile: createGetPathForFile(connection) } as unknown as HostBridge
@@ -61,14 +61,14 @@ function createMember(connection: HostConnection, name: string, kind: MemberKind
     case 'event':
       return (callback: Listener) => connection.listen(name, callback)
     case 'raw-event':
-      return (callback: Listener) => connection.listen(name, withEvent(name, callback))
+      return (callback: Listener) => connection.listen(name, withEventAsFirstArgument(name, callback))
     case 'unremovable-raw-event':
-      return (callback: Listener) => void connection.listen(name, withEvent(name, callback))
+      return (callback: Listener) => void connection.listen(name, withEventAsFirstArgument(name, callback))
     case 'remover':
       return undefined
   }
 }
 
-function withEvent(name: string, callback: Listener): Listener {
+function withEventAsFirstArgument(name: string, callback: Listener): Listener {
   return (...payload) => callback({ type: name } satisfies TransportEvent, ...payload)
 }

@@ -43,12 +43,12 @@ export interface TransportEvent {
   readonly type: string
 }
 
-type Later<F> = F extends (...args: infer A) => infer R ? (...args: A) => Promise<Awaited<R>> : never
+type Asynchronous<F> = F extends (...args: infer A) => infer R ? (...args: A) => Promise<Awaited<R>> : never
 
 /** The type that a member has in the page's `hostBridge`. */
 export type PageSide<M> =
   M extends Member<'request', infer F>
-    ? Later<F>
+    ? Asynchronous<F>
     : M extends Member<'synchronous' | 'oneway' | 'remover', infer F>
       ? F
       : M extends Member<'event', infer P extends unknown[]>

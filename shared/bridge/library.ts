@@ -83,7 +83,7 @@ export interface CollectionState {
   updatedAt: string | null
 }
 
-/** A collection's data and files on this computer. The window loads the pictures on the account itself. */
+/** A collection's data and files on this computer. Pictures that are only on the account aren't included. */
 export interface CollectionSummary {
   id: string
   name: string

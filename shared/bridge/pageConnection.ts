@@ -69,14 +69,14 @@ export class PageConnection implements HostConnection {
     channel.onFrame((frame) => this.receive(frame))
     channel.onClosed(() => {
       this.closed = true
-      for (const { name, reject } of this.waiting.values()) reject(hostGone(name))
+      for (const { name, reject } of this.waiting.values()) reject(createHostStoppedError(name))
       this.waiting.clear()
     })
   }
 
   ask(name: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      if (this.closed) return reject(hostGone(name))
+      if (this.closed) return reject(createHostStoppedError(name))
       const id = (this.lastId += 1)
       const frame = encodeMessage(['ask', id, name, args])
       this.waiting.set(id, { name, resolve, reject })
@@ -113,6 +113,6 @@ export class PageConnection implements HostConnection {
   }
 }
 
-function hostGone(name: string): Error {
+function createHostStoppedError(name: string): Error {
   return new Error(errorMessageWithRequestName(name, 'Orvella has stopped. Start it again to go on.'))
 }

@@ -21,7 +21,9 @@ export interface SceneItem {
   categoryId: string | null
   /** The date that the TV lists for the piece. A later piece with the same id has another date. */
   version?: string | null
+  /** The path of the thumbnail's file on this computer. */
   thumb: string | null
+  /** The thumbnail's address on the account server. */
   thumbUrl: string | null
   source: SceneItemSource | null
 }

@@ -22,7 +22,7 @@ describe('frames between page and host', () => {
     expect(decodeFrame(encodeMessage(message))).toEqual(message)
   })
 
-  it('are read from the middle of a larger buffer, as sockets hand them over', () => {
+  it('are read from the middle of a larger buffer, because sockets deliver them so', () => {
     const frame = encodeMessage(['answer', 1, new Uint8Array([9, 8, 7])]) as Uint8Array
     const buffer = new Uint8Array(frame.length + 5)
     buffer.set(frame, 5)

@@ -32,7 +32,7 @@ export function encodeMessage(message: Message): Frame {
 
   const parts: Uint8Array[] = []
   const head: Head = { message: null, gaps: [], bytes: [] }
-  head.message = withoutBytes(message, [], head, parts)
+  head.message = copyAndExtractBytes(message, [], head, parts)
   const text = new TextEncoder().encode(JSON.stringify(head))
   const frame = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 4 + text.length))
   new DataView(frame.buffer).setUint32(0, text.length)
@@ -49,10 +49,10 @@ export function decodeFrame(frame: Frame): Message {
   if (typeof frame === 'string') return JSON.parse(frame) as Message
   const start = 4 + new DataView(frame.buffer, frame.byteOffset).getUint32(0)
   const head = JSON.parse(new TextDecoder().decode(frame.subarray(4, start))) as Head
-  for (const path of head.gaps) put(head.message, path, undefined)
+  for (const path of head.gaps) setAtPath(head.message, path, undefined)
   let offset = frame.byteOffset + start
   for (const { path, length } of head.bytes) {
-    put(head.message, path, new Uint8Array(frame.buffer, offset, length))
+    setAtPath(head.message, path, new Uint8Array(frame.buffer, offset, length))
     offset += length
   }
   return head.message as Message
@@ -66,8 +66,11 @@ function fitsJson(value: unknown): boolean {
   return true
 }
 
-/** Copies a value without its binary values and `undefined` items, and records their paths in `head`. */
-function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[]): unknown {
+/**
+ * Copies a value. Replaces its binary values by null and adds them to `parts`. Records their paths in `head`, and also
+ * those of `undefined` items.
+ */
+function copyAndExtractBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[]): unknown {
   if (typeof value !== 'object' || value === null || value instanceof Date) return value
   if (value instanceof Uint8Array) {
     parts.push(value)
@@ -77,11 +80,14 @@ function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[
   if (Array.isArray(value)) {
     return Array.from(value, (item: unknown, index) => {
       if (item === undefined) head.gaps.push([...path, index])
-      return withoutBytes(item, [...path, index], head, parts)
+      return copyAndExtractBytes(item, [...path, index], head, parts)
     })
   }
   return Object.fromEntries(
-    Object.entries(value).map(([key, member]) => [key, withoutBytes(member, [...path, key], head, parts)]),
+    Object.entries(value).map(([key, member]) => [
+      key,
+      copyAndExtractBytes(member, [...path, key], head, parts),
+    ]),
   )
 }
 
@@ -89,7 +95,7 @@ function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[
  * Sets the value at a path. The sender of a frame chooses its paths, so a path must only lead through an object's own
  * fields, never to a prototype.
  */
-function put(root: unknown, path: Path, value: unknown): void {
+function setAtPath(root: unknown, path: Path, value: unknown): void {
   let place = root
   for (const [depth, key] of path.entries()) {
     if (typeof place !== 'object' || place === null || !Object.hasOwn(place, key)) {

@@ -6,7 +6,6 @@ import {
   getTargetDimensions,
   scaleMatDetail,
 } from '../frameMatting'
-import { clampEachCropValue } from './collageCrops'
 import type { CollageDivider } from './collageDividers'
 import { listDividers } from './collageDividers'
 import type { CollageSettings } from './collageSettings'
@@ -178,23 +177,23 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 
 /**
  * Returns the crops for a single photo that is spread over all slots. Each slot shows the part of the photo that lies
- * behind the slot, like a print behind a mat with several openings. The photo's own crop is `spanCropFractions` or, if
- * this is null, the one in the settings. All crops are null if there is neither.
+ * behind the slot, like a print behind a mat with several openings. All crops are null if the settings have no such
+ * photo.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<CollageSettings> = {},
-  spanCropFractions: Loose<CropPct> = null,
 ): (CropPct | null)[] {
   const { target, cells, settings: normalized } = getCollageGeometry(orientationMode, settings)
-  const span = clampEachCropValue(spanCropFractions ?? normalized.span?.cropPct)
-  return cells.map(
-    ({ left, top, width, height }) =>
-      span && {
-        xPct: span.xPct + (left / target.width) * span.widthPct,
-        yPct: span.yPct + (top / target.height) * span.heightPct,
-        widthPct: (width / target.width) * span.widthPct,
-        heightPct: (height / target.height) * span.heightPct,
-      },
+  const span = normalized.span?.cropPct
+  return cells.map(({ left, top, width, height }) =>
+    span
+      ? {
+          xPct: span.xPct + (left / target.width) * span.widthPct,
+          yPct: span.yPct + (top / target.height) * span.heightPct,
+          widthPct: (width / target.width) * span.widthPct,
+          heightPct: (height / target.height) * span.heightPct,
+        }
+      : null,
   )
 }

@@ -20,8 +20,8 @@ export function normalizeHexColor(color: unknown, fallback: string | null = DEFA
   return fallback
 }
 
-export function hexToRgb(color: unknown, fallback: string = DEFAULT_MAT_COLOR): Rgb {
-  const hex = normalizeHexColor(color, fallback)
+export function hexToRgb(color: unknown): Rgb {
+  const hex = normalizeHexColor(color)
   const channel = (start: number) => parseInt(hex.slice(start, start + 2), 16)
   return { r: channel(1), g: channel(3), b: channel(5) }
 }

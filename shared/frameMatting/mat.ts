@@ -48,7 +48,7 @@ export interface MatPreferences {
 }
 
 /**
- * The values for what a stored mat lacks. Its borders are equally wide only on a square panel, because they are in per
+ * The values for fields that are missing in a stored mat. These borders aren't equally wide, because they are in per
  * cent of the panel's height and width. For a new mat, use `createDefaultMatSettings`, whose borders are equally wide.
  */
 export const DEFAULT_MAT_SETTINGS: Readonly<MatSettings> = Object.freeze({
@@ -110,7 +110,7 @@ export function normalizeMatSettings(settings: Loose<MatSettings> = {}): MatSett
  * Returns the borders of a mat whose four borders are equally wide in pixels. `borderPct` is the width of the borders
  * in per cent of the panel's short side.
  */
-export function getLinkedInsetPcts(
+export function getEquallyWideBorders(
   borderPct: number,
   orientationMode: OrientationMode = 'landscape',
 ): MatBorders {
@@ -142,17 +142,17 @@ export function adaptLinkedMatToOrientation<Mat extends MatPresetSettings>(
   mat: Mat,
   orientationMode: OrientationMode,
 ): Mat {
-  const before = orientationMode === 'portrait' ? 'landscape' : 'portrait'
-  const borderPct = getLinkedBorderPct(mat, before)
-  const made = Object.entries(getLinkedInsetPcts(borderPct, before))
-  const isMadeBefore = made.every(([side, pct]) => Math.abs(mat[side as keyof MatBorders] - pct) < 0.001)
-  return mat.linked && isMadeBefore ? { ...mat, ...getLinkedInsetPcts(borderPct, orientationMode) } : mat
+  const other = orientationMode === 'portrait' ? 'landscape' : 'portrait'
+  const borderPct = getLinkedBorderPct(mat, other)
+  const borders = Object.entries(getEquallyWideBorders(borderPct, other))
+  const isMadeForOther = borders.every(([side, pct]) => Math.abs(mat[side as keyof MatBorders] - pct) < 0.001)
+  return mat.linked && isMadeForOther ? { ...mat, ...getEquallyWideBorders(borderPct, orientationMode) } : mat
 }
 
 /** A disabled mat with the default look. Its four borders are equally wide in pixels. */
 export const createDefaultMatSettings = (orientationMode: OrientationMode = 'landscape'): MatSettings => ({
   ...DEFAULT_MAT_SETTINGS,
-  ...getLinkedInsetPcts(DEFAULT_MAT_SETTINGS.topPct, orientationMode),
+  ...getEquallyWideBorders(DEFAULT_MAT_SETTINGS.topPct, orientationMode),
 })
 
 /**

@@ -6,10 +6,10 @@ import { IMAGE_PROXY_PATH, imageProxyUrl, isHostOnDomain, pictureHosts } from '.
  */
 export const ARTIC_DOWNLOAD_TIMEOUT_MS = 300_000
 
-function isMuseumUrl(url: string | null): boolean {
+function isDirectArticUrl(url: string | null): boolean {
   if (!url || !URL.canParse(url)) return false
   const { hostname, pathname } = new URL(url)
-  return isHostOnDomain(hostname, pictureHosts.museumDomain) && pathname.startsWith('/iiif/')
+  return isHostOnDomain(hostname, pictureHosts.articDomain) && pathname.startsWith('/iiif/')
 }
 
 /** True for a picture from the Art Institute of Chicago, even if it is loaded through an image proxy. */
@@ -17,8 +17,8 @@ export function isArticImageUrl(rawUrl: unknown): boolean {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return false
   const { pathname, searchParams } = new URL(rawUrl)
   return (
-    isMuseumUrl(rawUrl) ||
-    (pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH && isMuseumUrl(searchParams.get('url')))
+    isDirectArticUrl(rawUrl) ||
+    (pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH && isDirectArticUrl(searchParams.get('url')))
   )
 }
 
@@ -27,4 +27,4 @@ export function isArticImageUrl(rawUrl: unknown): boolean {
  * server's image proxy. Returns all other addresses unchanged, and also those that already use a proxy.
  */
 export const proxyArticImageUrl = (rawUrl: string, apiBaseUrl: string): string =>
-  apiBaseUrl && isMuseumUrl(rawUrl) ? imageProxyUrl(rawUrl, apiBaseUrl) : rawUrl
+  apiBaseUrl && isDirectArticUrl(rawUrl) ? imageProxyUrl(rawUrl, apiBaseUrl) : rawUrl

@@ -1,7 +1,7 @@
 /** Hosts whose pictures need special treatment. */
 export const pictureHosts = {
   /** The Art Institute of Chicago. Its image service only answers requests from the account server's image proxy. */
-  museumDomain: 'artic.edu',
+  articDomain: 'artic.edu',
   unsplashImageHost: 'images.unsplash.com',
   /**
    * Photos of a collage from these hosts are downloaded through the image proxy, which identifies itself to the hosts

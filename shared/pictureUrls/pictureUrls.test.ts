@@ -5,7 +5,7 @@ import { uncroppedUnsplashUrl } from './unsplashUrl'
 const museum = 'https://www.ARTIC.edu/iiif/2/abc/full/843,/0/default.jpg'
 const behindProxy = (url: string) => `http://127.0.0.1:5000/api/image-proxy/?url=${encodeURIComponent(url)}`
 
-describe('pictures of the museum', () => {
+describe('pictures of the Art Institute of Chicago', () => {
   it.each([
     [museum, true],
     [behindProxy(museum), true],

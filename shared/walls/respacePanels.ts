@@ -24,7 +24,7 @@ export function respacePanels(
 
 /**
  * "x" for TVs that hang beside each other, "y" for TVs above each other, and null for TVs that hang diagonally. If two
- * TVs overlap, the axis counts on which their middles are further apart, measured by the TVs' sizes.
+ * TVs overlap, the axis counts on which their middles are further apart in relation to the TVs' sizes.
  */
 function neighbourAxis(one: WallRect, other: WallRect): Axis | null {
   const [across, down] = [distance('x', one, other), distance('y', one, other)]
@@ -183,8 +183,8 @@ function placeFollowers(axis: Axis, followers: LeftNeighbours, gaps: Gaps, place
 }
 
 /**
- * Returns the line that begins with the TV `first`: this TV, and the followers that are placed after it. So `first` must
- * not be a follower itself.
+ * Returns the line that begins with the TV `first`: this TV, and the followers that are placed after it. So `first`
+ * must not be a follower itself.
  */
 function lineFrom(
   first: WallRect,
@@ -219,8 +219,8 @@ function isNextAcross(axis: Axis, screens: readonly WallRect[], one: WallRect, o
 
 /**
  * Returns the new start of a line. The line keeps its alignment (same start, middle or end) with the TVs directly above
- * or below it. If it had none, it keeps its alignment with the whole lines of these TVs, or else with all placed TVs. If
- * there are several such alignments, one that it also had with another of these groups is kept.
+ * or below it. If it had none, it keeps its alignment with the whole lines of these TVs, or else with all placed TVs.
+ * If there are several such alignments, one that it also had with another of these groups is kept.
  */
 function alignedStart(axis: Axis, line: Line, lines: readonly Line[], places: Places): number {
   const across = line.across.filter((screen) => places.has(screen))

@@ -4,7 +4,9 @@ import type { WallRect } from './wallGeometry'
 export const ALIGNED_WITHIN_CM = 0.3
 
 export type Axis = 'x' | 'y'
+/** The name of the field with a screen's length on each axis. */
 export const sideOn = { x: 'width', y: 'height' } as const
+/** For each axis, the other one. */
 export const crossOf = { x: 'y', y: 'x' } as const
 
 /** The distance between two screens on one axis. Negative if they overlap there. */

@@ -123,7 +123,7 @@ export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, 
 
 /** The TVs in reading order: row by row from the top, and from left to right within a row. */
 export const panelsInReadingOrder = (panels: readonly WallPanel[]): WallPanel[] =>
-  rowsOf(panels).flatMap((row) => row.panels)
+  groupIntoRows(panels).flatMap((row) => row.panels)
 
 interface Row {
   top: number
@@ -132,7 +132,7 @@ interface Row {
 }
 
 /** Groups TVs into rows. A TV belongs to a row if the middle of the TV is within the height of the row. */
-function rowsOf(panels: readonly WallPanel[]): Row[] {
+function groupIntoRows(panels: readonly WallPanel[]): Row[] {
   const rows: Row[] = []
   const hung = panels
     .map((panel) => {
@@ -168,14 +168,9 @@ export const SNAP_WITHIN_CM = 6
 
 /**
  * Moves a dragged TV to a place where it is aligned with another TV, or one gap away from another TV. On each axis, the
- * TV is moved by at most `threshold` centimetres.
+ * TV is moved by at most `SNAP_WITHIN_CM`.
  */
-export function snapPanel(
-  panel: WallPanel,
-  others: readonly WallPanel[],
-  gap: number,
-  threshold = SNAP_WITHIN_CM,
-): WallPanel {
+export function snapPanel(panel: WallPanel, others: readonly WallPanel[], gap: number): WallPanel {
   const gapCm = clampGapCm(gap)
   const own = panelRect(panel)
   const rects = others.map(panelRect)
@@ -193,7 +188,7 @@ export function snapPanel(
       ]
       for (const candidate of candidates) {
         const distance = Math.abs(candidate - own[axis])
-        if (distance > threshold || distance >= nearest) continue
+        if (distance > SNAP_WITHIN_CM || distance >= nearest) continue
         nearest = distance
         place = candidate
       }
@@ -210,7 +205,7 @@ const zoomOf = (framing: Framing | undefined): number => {
   return Number.isFinite(zoom) ? Math.max(1, zoom) : 1
 }
 
-const centreOf = (fraction: unknown): number =>
+const fractionOrHalf = (fraction: unknown): number =>
   typeof fraction === 'number' && Number.isFinite(fraction) ? fraction : 0.5
 
 /**
@@ -232,8 +227,8 @@ export function wallRegionOnImage(
   return {
     bounds,
     scale,
-    left: startOf(centreOf(framing?.cx), width, imageWidth),
-    top: startOf(centreOf(framing?.cy), height, imageHeight),
+    left: startOf(fractionOrHalf(framing?.cx), width, imageWidth),
+    top: startOf(fractionOrHalf(framing?.cy), height, imageHeight),
     width,
     height,
   }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Automation } from '../../shared/bridge/automations'
-import { deletesAllPhotosOnTv, clearTvDialogOptions } from '../../shared/automations/clearingTvs'
+import { deletesAllPhotosOnTv, questionBeforeClearingTv } from '../../shared/automations/clearingTvs'
 import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
 
@@ -18,7 +18,7 @@ export function useAutomationActions(
   const runNow = async (automation: Automation) => {
     const { id, name } = automation
     const does = describeAction(automation)
-    const question = clearTvDialogOptions(name, does[0]!.toLowerCase() + does.slice(1))
+    const question = questionBeforeClearingTv(name, does[0]!.toLowerCase() + does.slice(1))
     if (deletesAllPhotosOnTv(automation) && !(await hostBridge.dialog.confirm(question))) return
     const failure = 'Failed to run automation'
     // Messages with the same id replace each other. So the message about a failure replaces "Automation run started".

@@ -1,6 +1,6 @@
 import type { MessageBoxOptions } from '../../../platform/desktop'
 import type { Automation } from '../../../shared/bridge/automations'
-import { deletesAllPhotosOnTv, clearTvDialogOptions } from '../../../shared/automations/clearingTvs'
+import { deletesAllPhotosOnTv, questionBeforeClearingTv } from '../../../shared/automations/clearingTvs'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
 import { showTrayCommandFailure } from './showTrayCommandFailure'
@@ -43,7 +43,7 @@ export function confirmRunDialogOptions(automation: Automation, locale?: string)
   const { name, action, ...when } = automation
   const what = describeAction(action)
   if (deletesAllPhotosOnTv(automation))
-    return { ...clearTvDialogOptions(name, what.toLowerCase()), noLink: true }
+    return { ...questionBeforeClearingTv(name, what.toLowerCase()), noLink: true }
   const timing = shortTimingText(when, locale)
   return {
     type: 'question',
