@@ -9,6 +9,7 @@ export interface BrowserSignInOptions {
   /** Called with the result of the sign-in: tokens or an error. */
   deliver: (payload: AuthCallbackPayload) => void
   port: number
+  /** How long the server waits for the browser, in milliseconds. */
   lifeMs?: number
   /** How long the server stays open after it has answered the browser, so that the browser gets the whole page. */
   closeDelayMs?: number
@@ -27,7 +28,9 @@ export class BrowserSignIn {
   async openSignInPage(provider: SignInProvider): Promise<{ port: number }> {
     const { accountServer, openExternal, port, lifeMs = 5 * 60_000 } = this.options
     const earlier = this.oauthServer
-    const server = createServer((request, response) => this.answer(server, provider, request, response))
+    const server = createServer((request, response) =>
+      this.answerAndDeliverResult(server, provider, request, response),
+    )
     this.oauthServer = server
     if (earlier) close(earlier)
     try {
@@ -41,7 +44,7 @@ export class BrowserSignIn {
     return { port }
   }
 
-  private answer(
+  private answerAndDeliverResult(
     server: Server,
     provider: SignInProvider,
     request: IncomingMessage,

@@ -48,7 +48,7 @@ export class MacNativeAuthService {
         'Native macOS authentication is unavailable. Rebuild the macOS app bundle and try again.',
       )
     }
-    const { output, errorOutput, failure } = await run(program, flags)
+    const { output, errorOutput, failure } = await runProgram(program, flags)
     if (!output) throw new Error(errorOutput || failure || 'Native auth helper returned no output.')
     const result = parseOutput(output)
     // The output says whether the sign-in succeeded, so the exit code doesn't matter.
@@ -65,7 +65,7 @@ export class MacNativeAuthService {
   }
 }
 
-function run(program: string, flags: string[]) {
+function runProgram(program: string, flags: string[]) {
   return new Promise<{ output: string; errorOutput: string; failure: string }>((resolve) => {
     execFile(program, flags, { encoding: 'utf8' }, (error, stdout, stderr) =>
       resolve({ output: stdout.trim(), errorOutput: stderr.trim(), failure: error?.message ?? '' }),

@@ -36,17 +36,17 @@ export class ProviderSignIn {
   }
 
   /**
-   * Starts a sign-in. The result doesn't come from here but through `SignInCallbacks`. In the Mac App Store build, this
-   * waits until the user has signed in, otherwise only until the browser is open.
+   * Starts a sign-in, whose result `SignInCallbacks` sends to the page. Resolves when the browser is open or, in the
+   * Mac App Store build, when the user has signed in.
    */
   async startOAuth(provider: unknown): Promise<SignInStart> {
     const known = requireSignInProvider(provider)
     return shouldUseNativeMacOAuth(this.desktop)
-      ? this.startInSheet(known)
+      ? this.signInWithMacSheet(known)
       : this.browser.openSignInPage(known)
   }
 
-  private async startInSheet(provider: SignInProvider): Promise<SignInStart> {
+  private async signInWithMacSheet(provider: SignInProvider): Promise<SignInStart> {
     const page = signInPageUrl(
       this.options.accountServer,
       provider,

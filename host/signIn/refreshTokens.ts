@@ -23,15 +23,15 @@ interface Exchange {
  * twice, even if several pages have it.
  */
 export class RefreshTokens {
-  /** The successful and the running exchanges of this run, by the token that they have used up. */
+  /** The successful and the running exchanges since the host has started, by the token that they use up. */
   private readonly exchanges = new Map<string, Exchange>()
 
   constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
 
   /**
-   * Calls `send` with the token, which uses it up. `path` is the account's request, such as a renewal or a new password.
-   * If the token is already used up and the same request has brought the newest token, returns its answer again. Any
-   * other request is sent with the newest token.
+   * Calls `send` with the token, which uses it up. If the token is already used up, and a request to the same `path`
+   * has returned the newest token, returns the answer to that request again. Otherwise, calls `send` with the newest
+   * token.
    */
   async exchangeOnce(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     const known = this.exchanges.get(token)
@@ -46,7 +46,10 @@ export class RefreshTokens {
     return this.exchangeOnce(known.next?.refreshToken ?? token, path, send)
   }
 
-  /** Returns the session with the newest tokens: a page may still save its session with tokens that are used up. */
+  /**
+   * Returns the session with the newest tokens, because a page may save its session with tokens that are already used
+   * up.
+   */
   withUnusedTokens(session: SessionToSave): SessionToSave {
     let newest = session
     for (;;) {
@@ -65,15 +68,15 @@ export class RefreshTokens {
     } finally {
       if (next) {
         this.exchanges.get(token)!.next = next
-        this.saveInPlaceOf(token, next)
+        this.replaceSavedTokens(token, next)
       } else this.exchanges.delete(token)
     }
   }
 
-  /** Does nothing if the user has signed out meanwhile. */
-  private saveInPlaceOf(token: string, next: Tokens): void {
+  /** Does nothing if the saved session doesn't have the token `used`, for example because the user has signed out. */
+  private replaceSavedTokens(used: string, next: Tokens): void {
     const before = this.saved.read()
-    if (!before || !('refreshToken' in before) || before.refreshToken !== token) return
+    if (!before || !('refreshToken' in before) || before.refreshToken !== used) return
     try {
       this.saved.save({ ...before, ...next, savedAt: Math.max(Date.now(), (before.savedAt ?? 0) + 1) })
     } catch (error) {

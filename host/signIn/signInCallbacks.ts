@@ -6,7 +6,10 @@ import type { HostWindows } from '../window/hostWindows'
 import { bringForward } from '../desktop/applicationWindows'
 import { extractAuthCallbackPayload, findOrvellaLinkIn } from './signInLinks'
 
-/** Passes the results of sign-ins on to the page: with Google, with Apple, or with the link in a confirmation mail. */
+/**
+ * Passes the result of a sign-in on to the page. The user has signed in with Google, with Apple, or with the link in a
+ * confirmation mail.
+ */
 export class SignInCallbacks {
   /** The latest sign-in result. Null once the page has used it, or once a user has signed in. */
   private pendingAuthCallbackPayload: AuthCallbackPayload | null = null
@@ -46,19 +49,16 @@ export class SignInCallbacks {
    */
   askAboutSignInLinkIn(argv: readonly string[]): void {
     const url = findOrvellaLinkIn(argv)
-    if (url) this.handleIncomingAuthCallbackUrl(url)
+    if (url) this.askAboutSignInLink(url)
   }
 
-  /**
-   * If the address is the callback of a sign-in, asks the user whether to sign in. Returns false for any other address.
-   */
-  handleIncomingAuthCallbackUrl(url: string): boolean {
+  /** If the address is a sign-in link, asks the user whether to sign in. Ignores all other addresses. */
+  askAboutSignInLink(url: string): void {
     const payload = extractAuthCallbackPayload(url)
-    if (!payload) return false
-    void this.askAndQueue(payload).catch((error: unknown) =>
+    if (!payload) return
+    void this.askAndDeliver(payload).catch((error: unknown) =>
       console.error('[SignIn] Could not ask about a sign-in link:', error),
     )
-    return true
   }
 
   /**
@@ -66,7 +66,7 @@ export class SignInCallbacks {
    * the link comes from a confirmation mail, or from a malicious website that wants to sign the user in to the
    * attacker's account.
    */
-  private async askAndQueue(payload: AuthCallbackPayload): Promise<void> {
+  private async askAndDeliver(payload: AuthCallbackPayload): Promise<void> {
     if (this.asking) return
     this.asking = true
     try {
