@@ -13,7 +13,8 @@ export type Computer = ReturnType<typeof createTestComputer>
 export async function startTestAccountServer() {
   const server = await startAccountServer({ people: [anna, ben] })
   onTestFinished(() => server.close())
-  const asked = () =>
+  /** The requests that the server has received for TVs and automations, such as "GET /api/user-tvs". */
+  const tvAndAutomationRequests = () =>
     server.requests
       .filter(({ path }) => /^.api.user-(tvs|automations)/.test(path))
       .map(({ method, path }) => `${method} ${path}`)
@@ -26,7 +27,7 @@ export async function startTestAccountServer() {
 
   return {
     server,
-    asked,
+    tvAndAutomationRequests,
     anna: server.person(anna.email),
     ben: server.person(ben.email),
     computer: (options: Partial<Parameters<typeof createTestComputer>[0]> = {}) =>
@@ -44,8 +45,8 @@ export async function startTestAccountServer() {
     },
     /** Resolves when the server gets its next request about TVs or automations. */
     async nextRequest() {
-      const before = asked().length
-      await eventually(() => expect(asked().length).toBeGreaterThan(before))
+      const before = tvAndAutomationRequests().length
+      await eventually(() => expect(tvAndAutomationRequests().length).toBeGreaterThan(before))
     },
   }
 }

@@ -108,7 +108,7 @@ export function createTestComputer({
     pictureCycles,
     automations,
     /** Stores automations on this computer. With `userId`, stores them in this user's list, as earlier versions did. */
-    keep: (automations: Partial<Automation>[], userId?: string) =>
+    storeAutomations: (automations: Partial<Automation>[], userId?: string) =>
       storage.atomicWrite('schedulerState', {
         deviceSchedules: userId ? [] : automations,
         users: userId ? { [userId]: { schedules: automations } } : {},

@@ -23,8 +23,8 @@ export interface RequestOptions {
 }
 
 /**
- * How long no new token is requested after the account has refused a new one, too. Each new token starts a sync, which
- * the account would refuse again, so Orvella would otherwise ask many times a second, forever.
+ * If the account refuses even a new token, Orvella requests no other one for this time. Otherwise, it would request
+ * tokens many times a second: each new one starts a sync, which the account refuses again.
  */
 const PAUSE_AFTER_USELESS_RENEWAL_MS = 300_000
 
@@ -33,7 +33,10 @@ interface ListOptions {
   requireList?: boolean
 }
 
-/** Thrown when a request is answered with an error status, or with another server's web page, such as a hotel's sign-in page. */
+/**
+ * Thrown when a request is answered with an error status, or with another server's web page, such as a hotel's sign-in
+ * page.
+ */
 export class AccountRefusal extends Error {
   constructor(
     message: string,
@@ -101,8 +104,8 @@ export class AccountClient {
   }
 
   /**
-   * After a start of Orvella, the user is known before the window has sent their token. Resolves when the token is there,
-   * or if the window can't get one.
+   * After a start of Orvella, the user is known before the window has sent their token. Resolves when the token is
+   * there, or if the window can't get one.
    */
   async waitForFirstToken(): Promise<void> {
     if (this.sessionUser && !this.accessToken) await this.waitForNewToken()
@@ -158,11 +161,11 @@ export class AccountClient {
 
   createAutomation(automation: Automation): Promise<Automation> {
     const body = { ...automation, storageScope: 'account' }
-    return this.automation('/api/user-automations', { method: 'POST', body }, 'create')
+    return this.requestAutomation('/api/user-automations', { method: 'POST', body }, 'create')
   }
 
   updateAutomation(id: string, updates: Partial<Automation>): Promise<Automation> {
-    return this.automation(automationPath(id), { method: 'PUT', body: updates }, 'update')
+    return this.requestAutomation(automationPath(id), { method: 'PUT', body: updates }, 'update')
   }
 
   /** `wasGone` is true if another device has already deleted the automation. */
@@ -172,7 +175,7 @@ export class AccountClient {
 
   /** Changes only what the account stores about the automation's last run. `patch` has the changed fields. */
   updateAutomationRuntime(id: string, patch: AutomationRuntime): Promise<Automation> {
-    return this.automation(
+    return this.requestAutomation(
       `${automationPath(id)}/runtime`,
       { method: 'PATCH', body: patch },
       'runtime update',
@@ -269,7 +272,7 @@ export class AccountClient {
     return fieldsOf(await this.request(path, { method: 'POST', body }))
   }
 
-  private async automation(path: string, options: RequestOptions, label: string): Promise<Automation> {
+  private async requestAutomation(path: string, options: RequestOptions, label: string): Promise<Automation> {
     const { automation } = fieldsOf(await this.request(path, options))
     if (!automation) throw new Error(`Automation ${label} response was empty`)
     return automation as Automation

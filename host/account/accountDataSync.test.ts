@@ -45,7 +45,7 @@ describe('TVs', () => {
     const here = computer()
     await here.changeTvs([a])
     await report(here)
-    await here.keep([automation('on b', b)])
+    await here.storeAutomations([automation('on b', b)])
 
     const mend = server.fault('/api/*', { breaks: true, carriedOut: false })
     await here.changeTvs([a, b])
@@ -341,7 +341,7 @@ describe('Automations', () => {
   it('of an earlier version are created on an empty account; those that it refuses stay here', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
-    await here.keep(own(), anna.id)
+    await here.storeAutomations(own(), anna.id)
     server.fault('POST /api/user-automations', { status: 400, times: 3 })
     await report(here)
     expect(anna.automations).toHaveLength(2)
@@ -354,7 +354,7 @@ describe('Automations', () => {
     async (fault) => {
       const { server, anna, computer, report } = await start()
       const here = computer()
-      await here.keep(own(), anna.id)
+      await here.storeAutomations(own(), anna.id)
       server.fault('POST /api/user-automations', { ...fault, times: 3 })
       await report(here)
       expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
@@ -367,7 +367,7 @@ describe('Automations', () => {
   it('aren’t duplicated when the account stored them but its answer was lost', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
-    await here.keep(own(), anna.id)
+    await here.storeAutomations(own(), anna.id)
     server.fault('POST /api/user-automations', { body: 'cut off', times: 5 })
     await report(here)
     await report(here)
@@ -505,7 +505,7 @@ describe('Automations', () => {
   it('missing on the account at the first sync after an update are removed here; one made offline since is kept', async () => {
     const { anna, computer, report } = await start()
     const here = computer()
-    await here.keep(own(), anna.id)
+    await here.storeAutomations(own(), anna.id)
     anna.automations = [{ ...automation('2') }, { ...automation('4') }]
     await here.session.syncAuthenticatedSession({ user: { id: anna.id } })
     const { id } = await here.automations.createAndTellAccount(dim('made'))
@@ -588,7 +588,7 @@ describe('Automations', () => {
     const here = computer()
     const byAddress = { deviceKey: `manual:${a.ip}`, ip: a.ip }
     await here.changeTvs([byAddress])
-    await here.keep([{ ...automation('own', byAddress), storageScope: 'local' }])
+    await here.storeAutomations([{ ...automation('own', byAddress), storageScope: 'local' }])
     anna.tvList.tvs = [a]
     await report(here)
     expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([
@@ -597,7 +597,7 @@ describe('Automations', () => {
   })
 
   it('of one user never reach the next user', async () => {
-    const { server, anna, ben, computer, report, asked, nextRequest } = await start()
+    const { server, anna, ben, computer, report, tvAndAutomationRequests, nextRequest } = await start()
     const here = computer()
     anna.automations = own().map((one) => ({ ...one }))
     server.fault('GET /api/user-automations', { delayMs: 60, times: 1 })
@@ -608,7 +608,7 @@ describe('Automations', () => {
     expect(await seen(here)).toEqual([])
     expect(ben.automations).toEqual([])
     const reads = ['GET /api/user-automations', 'GET /api/user-tvs']
-    expect(asked().sort()).toEqual([...reads, ...reads].sort())
+    expect(tvAndAutomationRequests().sort()).toEqual([...reads, ...reads].sort())
   })
 })
 
@@ -635,7 +635,7 @@ it.each([
     const here = computer({ folder, timeoutMs: 500 })
     await here.changeTvs([a, b])
     anna.tvList.tvs = [c]
-    await here.keep([automation('1', a), automation('2')], anna.id)
+    await here.storeAutomations([automation('1', a), automation('2')], anna.id)
     const mend = server.fault(route, fault)
     await report(here)
     await here.changeTvs([...here.settings.current().tv.selectedTVs, d])
@@ -674,16 +674,16 @@ it('what another device has changed arrives after a failed sync, without another
 })
 
 it('a sync without changes makes two requests, and waiting syncs share them', async () => {
-  const { anna, computer, report, asked } = await start()
+  const { anna, computer, report, tvAndAutomationRequests } = await start()
   const here = computer()
   await here.changeTvs([a, b])
   anna.automations = [{ ...automation('1') }]
   await report(here)
-  const before = asked().length
+  const before = tvAndAutomationRequests().length
   const sync = () => here.accountDataSync.syncAll()
   await Promise.all([sync(), sync(), sync()])
   await here.settled()
-  const reads = asked().slice(before)
+  const reads = tvAndAutomationRequests().slice(before)
   expect(reads.every((one) => one.startsWith('GET'))).toBe(true)
   expect(reads).toHaveLength(2)
 })

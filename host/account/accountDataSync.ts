@@ -48,6 +48,9 @@ interface Services {
   isConnected(tv: SavedTv): boolean
 }
 
+/**
+ * The key of the entry for the settings that don't belong to a single TV. All other entries have the key of their TV.
+ */
 const PRIMARY = 'the primary TV'
 
 /** The pauses before a failed sync is repeated, as multiples of `checkAfterMs`. */
@@ -75,7 +78,7 @@ export class AccountDataSync {
     private readonly services: Services,
     private readonly checkAfterMs = 1000,
   ) {
-    const check = () => this.syncOnlyTvs().catch(warn)
+    const check = () => this.syncOnlyTvs().catch(logFailedTvSync)
     this.accountTvs = new AccountList((list) => entriesOf(this.asLocal(list)), check, checkAfterMs)
   }
 
@@ -110,7 +113,7 @@ export class AccountDataSync {
         // The walls are synced even if the automations or TVs couldn't be read.
         .finally(() => this.syncWalls(userId))
         .catch((error: unknown) => {
-          if (!(error instanceof SignedOutMeanwhile)) this.syncAgain(retryFactors)
+          if (!(error instanceof SignedOutMeanwhile)) this.scheduleRetry(retryFactors)
           return ignoreSignOut(error)
         }),
     }
@@ -118,7 +121,7 @@ export class AccountDataSync {
     return entry.done
   }
 
-  private syncAgain([factor, ...others]: number[]): void {
+  private scheduleRetry([factor, ...others]: number[]): void {
     if (!factor) return
     const sync = () =>
       this.syncAllWithRetries(others).catch((error: unknown) =>
@@ -140,7 +143,7 @@ export class AccountDataSync {
     )
     if (user) owed.noteChangedTvs(user.id, { before: tvsBefore, after }, added)
     this.accountTvs.resetRetries()
-    await this.syncOnlyTvs().catch(warn)
+    await this.syncOnlyTvs().catch(logFailedTvSync)
     return settings.getSettings()
   }
 
@@ -210,7 +213,7 @@ export class AccountDataSync {
     local: TvPreferences,
   ): RemoteTvState | null {
     const { owed } = this.services
-    const unsentTvs = owed.unsentTvsAmong(userId, this.withoutDeleted(local, onAccount))
+    const unsentTvs = owed.unsentTvsAmong(userId, this.withoutTvsDeletedElsewhere(local, onAccount))
     const changes = owed.changesToSend(userId, local)
     if (!changes) {
       const { state, added, removed } = mergeLocalTvsIntoRemote(onAccount, unsentTvs)
@@ -218,12 +221,12 @@ export class AccountDataSync {
     }
     const changed = applyTvPreferenceChanges(
       changes.before,
-      this.withoutDeleted(changes.after, onAccount),
+      this.withoutTvsDeletedElsewhere(changes.after, onAccount),
       this.asLocal(onAccount),
       (tv, field) => this.isNewerOnAccount(tv, field, changes.after),
     )
     const { state, added, removed } = mergeLocalTvsIntoRemote(buildRemoteTvStatePayload(changed), unsentTvs)
-    const isSame = isDeepStrictEqual(this.asLocal(onAccount), this.completed(changed))
+    const isSame = isDeepStrictEqual(this.asLocal(onAccount), this.completeTvPreferences(changed))
     return isSame && added + removed === 0 ? null : state
   }
 
@@ -240,9 +243,9 @@ export class AccountDataSync {
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
     owed.dropSentTvs(userId, list.tvs, this.isSafeFromAccidentalUndo, local)
-    const unsent = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
+    const unsent = owed.unsentTvsAmong(userId, this.withoutTvsDeletedElsewhere(local, list))
     const merged = this.asLocal(mergeLocalTvsIntoRemote(list, unsent).state)
-    const next = this.completed(applyTvPreferenceChanges(localAtRequest, local, merged))
+    const next = this.completeTvPreferences(applyTvPreferenceChanges(localAtRequest, local, merged))
     this.updateOwedChanges(userId, merged, next)
     this.accountTvs.noteTakenOverFromAccount(list)
     await this.applyLocalTvPreferences(userId, next)
@@ -257,7 +260,9 @@ export class AccountDataSync {
     const sent = owed.changesToSend(userId, this.localTvs())
     const isPrimarySafe = this.accountTvs.isSafeFromAccidentalUndo(PRIMARY)
     const safe = sent
-      ? this.completed(withoutChangesAtRisk(onAccount, sent, this.isSafeFromAccidentalUndo, isPrimarySafe))
+      ? this.completeTvPreferences(
+          withoutChangesAtRisk(onAccount, sent, this.isSafeFromAccidentalUndo, isPrimarySafe),
+        )
       : onAccount
     owed.replaceChanges(userId, {
       missing: changesBetween(onAccount, next),
@@ -319,7 +324,7 @@ export class AccountDataSync {
   }
 
   /** Adds the fields of TVs that only this computer stores. Missing and invalid values get their defaults. */
-  private completed(tv: TvPreferencesDraft): TvPreferences {
+  private completeTvPreferences(tv: TvPreferencesDraft): TvPreferences {
     const selectedTVs = withLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv
   }
@@ -339,7 +344,7 @@ export class AccountDataSync {
   }
 
   /** Leaves out the TVs that this computer has sent to the account, and that another device has deleted there since. */
-  private withoutDeleted(tv: TvPreferences, list: RemoteTvState): TvPreferences {
+  private withoutTvsDeletedElsewhere(tv: TvPreferences, list: RemoteTvState): TvPreferences {
     const isKept = (one: SavedTv) =>
       list.tvs.some((other) => isSameTv(other, one)) ||
       !this.accountTvs.isChangedByOthers(one.deviceKey, undefined)
@@ -348,7 +353,7 @@ export class AccountDataSync {
 
   /** Converts the account's list into the form in which this computer stores it. */
   private asLocal(list: RemoteTvState): TvPreferences {
-    return this.completed(mapRemoteTvStateToLocalPreferences(list))
+    return this.completeTvPreferences(mapRemoteTvStateToLocalPreferences(list))
   }
 
   private localTvs(): TvPreferences {
@@ -373,5 +378,5 @@ function ignoreSignOut(error: unknown): null {
   throw error
 }
 
-const warn = (error: unknown): void =>
+const logFailedTvSync = (error: unknown): void =>
   console.warn(`Failed to sync TV preferences to cloud: ${loggableMessageOf(error)}`)

@@ -143,7 +143,7 @@ export class AccountList<T, E> {
       const askedAt = performance.now()
       const first = await read()
       const onAccount = deletesAll(first) ? await read() : first
-      this.noteSeen(onAccount)
+      this.updateSeenEdits(onAccount)
       const next = edit(onAccount)
       if (next === null) return { list: onAccount, askedAt, isReplaced: false }
       // Reads the list again after a slow answer, because another device may have changed it meanwhile.
@@ -202,7 +202,7 @@ export class AccountList<T, E> {
     for (let last; last !== this.lastCheck;) await (last = this.lastCheck)
   }
 
-  private noteSeen(onAccount: T): void {
+  private updateSeenEdits(onAccount: T): void {
     const entries = this.entriesOf(onAccount)
     const isThere = (key: string, { versions }: SentEntry<E>) =>
       entries.has(key) && isDeepStrictEqual(entries.get(key), versions.at(-1))

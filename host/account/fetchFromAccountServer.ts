@@ -30,14 +30,14 @@ export async function fetchFromAccountServer(
     })
     const { ok, status, statusText } = response
     const text = await response.text()
-    return { ok, status, statusText, text, json: parse(text) }
+    return { ok, status, statusText, text, json: parseJsonOrNull(text) }
   } catch (error) {
     if (signal.aborted) throw new Error("The account server didn't answer in time.")
     throw error
   }
 }
 
-function parse(text: string): unknown {
+function parseJsonOrNull(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {

@@ -6,7 +6,9 @@ import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorag
  * restart, sending them again could undo later changes of other devices.
  */
 export class OwedRecords<Owed extends object> {
-  /** What is owed to the user of the last change, including answered changes. */
+  /**
+   * All changes that are owed to the user whose record was changed last, including those that the account has answered.
+   */
   private latest: { userId: string; owed: DeepReadonly<Owed> } | null = null
 
   constructor(
@@ -44,16 +46,16 @@ export class OwedRecords<Owed extends object> {
   }
 
   private readStored(userId: string): DeepReadonly<Owed> {
-    return this.all()[userId] ?? this.nothing
+    return this.readAllUsers()[userId] ?? this.nothing
   }
 
   private store(userId: string, owed: DeepReadonly<Owed>): void {
-    const { [userId]: _, ...others } = this.all()
+    const { [userId]: _, ...others } = this.readAllUsers()
     const isOwed = Object.values(owed).some((part) => (Array.isArray(part) ? part.length > 0 : part))
     void this.storage.atomicWrite(this.key, isOwed ? { ...others, [userId]: owed } : others, 'object')
   }
 
-  private all(): Record<string, DeepReadonly<Owed>> {
+  private readAllUsers(): Record<string, DeepReadonly<Owed>> {
     return (this.storage.view<object>(this.key, 'object') ?? {}) as Record<string, DeepReadonly<Owed>>
   }
 }

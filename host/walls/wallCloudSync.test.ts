@@ -544,7 +544,7 @@ test('a wall made before signing in gives its scenes and automations to the wall
   await here.save('Evening', 'made before')
   const target = { kind: 'wall', wallId: 'made before' }
   const action = { type: 'set-brightness', params: { value: 1, target } } as never
-  await here.keep([{ id: 'dim', name: 'Dim', storageScope: 'local', action }])
+  await here.storeAutomations([{ id: 'dim', name: 'Dim', storageScope: 'local', action }])
   await report(here)
   expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([
     { action: { params: { target: { wallId: 'hall' } } } },
