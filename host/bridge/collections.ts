@@ -15,7 +15,7 @@ const ATTEMPTS_KEY = 'collectionCreationAttempts'
 
 export const collectionsHandlers = (host: Host): Handlers => {
   const { library, pictures, settings, storage, activeCollectionSync, automations, pushes } = host
-  const conversion = (request: ConversionRequest) => ({
+  const withProgressEvents = (request: ConversionRequest) => ({
     ...request,
     imageProcessor: pictures,
     onProgress: (progress: ConversionProgress) =>
@@ -26,7 +26,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
    * Waits for `read` and returns its result. If Orvella isn't allowed to read the library, returns `nothing` and tells
    * the window why.
    */
-  const readable = async <T>(read: Promise<T>, nothing: T): Promise<T> => {
+  const readOrReportMissingAccess = async <T>(read: Promise<T>, nothing: T): Promise<T> => {
     try {
       return await read
     } catch (error) {
@@ -39,8 +39,8 @@ export const collectionsHandlers = (host: Host): Handlers => {
 
   return {
     'collections.getDesktopStates': (_context, collectionIds) =>
-      readable(library.getCollectionStates(collectionIds), {}),
-    'collections.getSummaries': () => readable(library.getCollectionSummaries(), []),
+      readOrReportMissingAccess(library.getCollectionStates(collectionIds), {}),
+    'collections.getSummaries': () => readOrReportMissingAccess(library.getCollectionSummaries(), []),
     'collections.getCreationAttempts': () =>
       structuredClone(storage.view<CreationAttempts>(ATTEMPTS_KEY, 'object') ?? {}) as CreationAttempts,
     'collections.keepCreationAttempt': async (_context, collectionId, attempt) => {
@@ -54,9 +54,11 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.updateMetadata': (_context, { collectionId, metadata }) =>
       library.updateCollectionMetadata(collectionId, metadata),
 
-    'collections.convertToLocal': (_context, request) => library.convertToLocal(conversion(request)),
-    'collections.resumeConversion': (_context, request) => library.resumeConversion(conversion(request)),
-    'collections.appendToLocal': (_context, request) => library.appendToLocalCollection(conversion(request)),
+    'collections.convertToLocal': (_context, request) => library.convertToLocal(withProgressEvents(request)),
+    'collections.resumeConversion': (_context, request) =>
+      library.resumeConversion(withProgressEvents(request)),
+    'collections.appendToLocal': (_context, request) =>
+      library.appendToLocalCollection(withProgressEvents(request)),
     'collections.saveToDownloads': (_context, download) => library.savePreparedImageToDownloads(download),
 
     'collections.removeLocalArtifact': (_context, collectionId, ...assetIds) =>
@@ -94,7 +96,8 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
       activeCollectionSync.updateRemoteImages(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
-      // The sync fails before the user closes the dialog, because automations wait until it has ended.
+      // If the TV can't be reached, the sync fails before the user has closed the dialog that says so, because
+      // automations wait until the sync has ended.
       syncCollectionToTv(host, request, (tv, signal) =>
         reachTvOrShowDialogAndThrow(host, context, tv, newWakeReason('a person syncs a collection'), {
           failsBeforeDialogCloses: true,

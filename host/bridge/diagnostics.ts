@@ -8,7 +8,7 @@ export const diagnosticsHandlers = (host: Host): Handlers => ({
   'diagnostics.sendReport': async (_context, { email, autoReconnect } = {}) => {
     try {
       const options = { email, autoReconnect, includeHeavyDiagnostics: true }
-      const { reportId } = await sendReport(host, host.pool.connectedTv, snapshotOf(host), options)
+      const { reportId } = await sendReport(host, host.pool.connectedTv, snapshotOrNull(host), options)
       return { success: true, reportId }
     } catch (error) {
       return { success: false, error: messageOf(error) }
@@ -16,7 +16,7 @@ export const diagnosticsHandlers = (host: Host): Handlers => ({
   },
 })
 
-function snapshotOf({ multiTvDiagnostics }: Pick<Host, 'multiTvDiagnostics'>): MultiTvSnapshot | null {
+function snapshotOrNull({ multiTvDiagnostics }: Pick<Host, 'multiTvDiagnostics'>): MultiTvSnapshot | null {
   try {
     return multiTvDiagnostics.snapshot()
   } catch (error) {

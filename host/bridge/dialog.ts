@@ -39,7 +39,7 @@ export const dialogHandlers = ({ desktop, windows }: Host): Handlers => {
     },
 
     'contextMenu.show': async ({ page }, items) => {
-      const menu = menuFrom(items)
+      const menu = validMenuItems(items)
       if (!page || menu.length === 0) return null
       const { window } = page
       return new Promise((resolve) => {
@@ -58,7 +58,7 @@ export const dialogHandlers = ({ desktop, windows }: Host): Handlers => {
  * Returns the menu entries that are valid. Leaves out entries whose id or label is missing or too long, and all entries
  * after the first `MOST_MENU_ENTRIES`.
  */
-function menuFrom(items: unknown): MenuItem[] {
+function validMenuItems(items: unknown): MenuItem[] {
   if (!Array.isArray(items)) return []
   return items.slice(0, MOST_MENU_ENTRIES).flatMap((item: Partial<MenuItem> | null): MenuItem[] => {
     if (item?.type === 'separator') return [{ type: 'separator' }]

@@ -3,7 +3,7 @@ import type { Handlers } from './registry'
 
 export const imageHandlers = ({ pictures, panelFiles, tvFiles, library, errorLog }: Host): Handlers => {
   /** If the work on a picture fails, writes the error and the picture's path to the error log. */
-  const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
+  const withFailureLogged = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
     try {
       return await work
     } catch (error) {
@@ -31,18 +31,22 @@ export const imageHandlers = ({ pictures, panelFiles, tvFiles, library, errorLog
     'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
       pictures.getAutoCropPct(imagePath, orientationMode),
     'image.getDimensions': (_context, imagePath) =>
-      recorded(
+      withFailureLogged(
         'getImageDimensions',
         imagePath,
         // Finds the picture's current path first: paths in a collage are outdated after the library has moved.
         library.currentPathOrGivenPath(imagePath).then((path) => pictures.getUprightDimensions(path)),
       ),
     'image.createThumbnail': (_context, imagePath, maxEdge) =>
-      recorded('createThumbnailBase64', imagePath, pictures.createThumbnailBase64(imagePath, maxEdge)),
+      withFailureLogged(
+        'createThumbnailBase64',
+        imagePath,
+        pictures.createThumbnailBase64(imagePath, maxEdge),
+      ),
     'image.exportForUpload': (_context, imagePath) =>
-      recorded('exportForUploadBase64', imagePath, pictures.exportWithoutMetadataBase64(imagePath)),
+      withFailureLogged('exportForUploadBase64', imagePath, pictures.exportWithoutMetadataBase64(imagePath)),
     'image.exportPartForUpload': (_context, imagePath, cropData, dimensions) =>
-      recorded(
+      withFailureLogged(
         'exportPartForUploadBase64',
         imagePath,
         pictures.exportPartWithoutMetadataBase64(imagePath, cropData, dimensions),

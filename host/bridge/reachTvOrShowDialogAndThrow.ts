@@ -30,14 +30,14 @@ export async function reachTvOrShowDialogAndThrow(
     await host.tvConnections.reach(tv, reason, { asksAgain: isForPerson, signal })
   } catch (error) {
     if (error instanceof TvUnreachableError && isForPerson && !signal?.aborted) {
-      const closed = showUnreachable(host, context, host.tvConnections.savedRecordOrGiven(tv))
+      const closed = showUnreachableDialog(host, context, host.tvConnections.savedRecordOrGiven(tv))
       if (!failsBeforeDialogCloses) await closed
     }
     throw error
   }
 }
 
-async function showUnreachable(
+async function showUnreachableDialog(
   { desktop, windows }: Pick<Host, 'desktop' | 'windows'>,
   { page }: RequestContext,
   tv: TvRecord,

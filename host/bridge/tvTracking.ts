@@ -24,10 +24,10 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
     }
   }
   /**
-   * Leaves out TVs that the user has removed. The record keeps them, because the user may add them again. The others get
-   * their current names, because the record has the names that they had when the pictures were sent.
+   * Leaves out TVs that the user has removed. The record keeps them, because the user may add them again. The others
+   * get their current names, because the record has the names that they had when the pictures were sent.
    */
-  const onSavedTvs = (presences: readonly ArtworkPresence[]): ArtworkPresence[] => {
+  const presencesOnSavedTvs = (presences: readonly ArtworkPresence[]): ArtworkPresence[] => {
     const names = new Map(settings.current().tv.selectedTVs.map((tv) => [tvKeyOf(tv), tvNameOf(tv)]))
     return presences.map(({ tvs }) => ({
       tvs: tvs.flatMap((presence) => {
@@ -39,11 +39,11 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
   return {
     'tvTracking.getStatuses': async (_context, images = []) => {
       void compareWithConnectedTv('Failed to validate connected TV during status lookup')
-      return onSavedTvs(await sentArt.findTvsWithSameFraming(images))
+      return presencesOnSavedTvs(await sentArt.findTvsWithSameFraming(images))
     },
     'tvTracking.getSourcePresence': async (_context, images = []) => {
       void compareWithConnectedTv('Failed to validate connected TV during presence lookup')
-      return onSavedTvs(await sentArt.findTvsWithAnyFraming(images))
+      return presencesOnSavedTvs(await sentArt.findTvsWithAnyFraming(images))
     },
     'tvTracking.getPrimaryTvArtworks': async () => {
       const tv = await settings.getPrimaryTv()

@@ -15,8 +15,8 @@ export const uploadHandlers = (
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       const wakeReason = newWakeReason('a person sends a picture', wantedAt)
-      // The request fails before the user closes the dialog, so that the window can go on with the other pictures of a
-      // batch.
+      // If the TV can't be reached, the request fails before the user has closed the dialog that says so, so that the
+      // window can go on with the other pictures of a batch.
       await reachTvOrShowDialogAndThrow(host, context, tv, wakeReason, { failsBeforeDialogCloses: true })
       const result = await uploads.sendUnlessOnTv(imagePath, tv, { artwork, ...options, wakeReason })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })

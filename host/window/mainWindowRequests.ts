@@ -17,7 +17,7 @@ const readOnlyRequests = [
   'rebuildSteps',
 ]
 
-const LOOK_MS = 100
+const CHECK_PAGE_EVERY_MS = 100
 /**
  * How long to wait until the page of the main window has loaded. The page may never load, and AI apps give up after a
  * minute.
@@ -56,7 +56,7 @@ export class MainWindowRequests {
     let looking: NodeJS.Timeout | undefined
     try {
       const answer = await this.questions.ask((id) => {
-        const look = () => {
+        const sendOncePageIsLoaded = () => {
           const window = mainWindow()
           const isLate = !asked && Date.now() - start > PAGE_MS
           if (!window || window.destroyed || isLate) throw new Error(NO_WINDOW)
@@ -70,14 +70,14 @@ export class MainWindowRequests {
           asked = page
           send(window, { id, op, args })
         }
-        look()
+        sendOncePageIsLoaded()
         looking = setInterval(() => {
           try {
-            look()
+            sendOncePageIsLoaded()
           } catch (error) {
             this.receiveAnswer(id, { error: (error as Error).message })
           }
-        }, LOOK_MS)
+        }, CHECK_PAGE_EVERY_MS)
       }, timeoutMs)
       if ('error' in answer && answer.error) throw new Error(answer.error)
       return 'result' in answer ? answer.result : undefined

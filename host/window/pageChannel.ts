@@ -20,7 +20,7 @@ export function createPageRequestHandlers(
     onFrame(page, frame) {
       const message = decodeFrame(frame)
       if (message[0] === 'ask') void answer(page, message[1], message[2], message[3])
-      if (message[0] === 'tell') void run(page, message[1], message[2]).catch(() => {})
+      if (message[0] === 'tell') void callHandler(page, message[1], message[2]).catch(() => {})
     },
     onSynchronousRequest(_window, text) {
       const [name, args] = JSON.parse(text) as [string, unknown[]]
@@ -31,7 +31,7 @@ export function createPageRequestHandlers(
   async function answer(page: DesktopPage, id: number, name: string, args: unknown[]): Promise<void> {
     let frame
     try {
-      const value = await run(page, name, args)
+      const value = await callHandler(page, name, args)
       frame = encodeMessage(value === undefined ? ['answer', id] : ['answer', id, value])
     } catch (error) {
       frame = encodeMessage(createFailureAnswer(id, name, error))
@@ -39,7 +39,7 @@ export function createPageRequestHandlers(
     if (!page.destroyed) page.send(frame)
   }
 
-  async function run(page: DesktopPage, name: string, args: unknown[]): Promise<unknown> {
+  async function callHandler(page: DesktopPage, name: string, args: unknown[]): Promise<unknown> {
     return calls.call(name, { page, fromAssistant: false }, args)
   }
 }

@@ -12,8 +12,8 @@ const KEY = 'unreadUserMessages'
  */
 export class UserMessages {
   /**
-   * The time at which each message was told. Undefined until the first use. Kept in memory too, because nothing can be
-   * stored while the disk is full.
+   * The unread messages, and when each was told. Undefined until they are read from the store. They are also kept in
+   * memory, because nothing can be stored while the disk is full.
    */
   private unread: Map<string, string> | undefined
   /** Messages about work that pages haven't finished yet, and when it began. */
