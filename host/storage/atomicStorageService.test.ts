@@ -56,7 +56,7 @@ describe('AtomicStorageService', () => {
     expect(openStore().view('scenes')).toEqual(['first'])
   })
 
-  it('returns the very object that was passed to `atomicWriteAndHold`', () => {
+  it('returns the very object that was passed to `atomicWriteWithoutCopy`', () => {
     const store = openStore()
     const given = { pieces: ['Hills'] }
     void store.atomicWriteWithoutCopy('art', given)

@@ -59,8 +59,8 @@ const DELETED = ''
 
 /**
  * The host's key-value store. Only `openForWriting` throws: a failed read returns the caller's default, a failed write
- * returns false and keeps the earlier value. Each operation is finished when its method returns. So if a caller reads and
- * writes without an `await` in between, it can't overwrite another caller's change.
+ * returns false and keeps the earlier value. Each operation is finished when its method returns. So if a caller reads
+ * and writes without an `await` in between, it can't overwrite another caller's change.
  */
 export class AtomicStorageService {
   private readonly file: string
@@ -81,8 +81,8 @@ export class AtomicStorageService {
 
   /**
    * Reads the file again, because another copy of Orvella may have changed it since the first read. Then allows
-   * writing. A damaged file is renamed first, so that it isn't overwritten; if this fails, nothing can be written. A file
-   * that can't be read may be undamaged, so this throws, and Orvella must not start: the user would see an empty
+   * writing. A damaged file is renamed first, so that it isn't overwritten; if this fails, nothing can be written. A
+   * file that can't be read may be undamaged, so this throws, and Orvella must not start: the user would see an empty
    * application. Call this only when no other copy of Orvella runs, because the two copies would overwrite each other's
    * changes.
    */
@@ -162,7 +162,7 @@ export class AtomicStorageService {
       const entry = this.current().get(key)
       const value = entry && valueOf(entry)
       if (value == null) return fallback
-      if (validate(value, schema)) return value
+      if (isValid(value, schema)) return value
       console.warn(`[Storage] "${key}" holds something unexpected; its default is used`)
     } catch (error) {
       console.error(`[Storage] Could not read "${key}":`, error)
@@ -174,7 +174,7 @@ export class AtomicStorageService {
     try {
       const entries = this.current()
       const changed = new Map(entries)
-      const news: Buffer[] = []
+      const encryptedChanges: Buffer[] = []
       for (const [key, value] of Object.entries(values)) {
         const text = JSON.stringify(value) as string | undefined
         if (text === undefined) throw new Error('The value has no JSON form')
@@ -183,9 +183,9 @@ export class AtomicStorageService {
           continue
         const encrypted = encryptEntry(contentOf(key, text), this.key)
         changed.set(key, { encrypted, jsonLength: text.length, ...(isHeld && { held: value }) })
-        news.push(encrypted)
+        encryptedChanges.push(encrypted)
       }
-      if (news.length > 0) this.save(changed, news)
+      if (encryptedChanges.length > 0) this.save(changed, encryptedChanges)
       return true
     } catch (error) {
       console.error(`[Storage] Could not write "${Object.keys(values).join('", "')}":`, error)
@@ -230,12 +230,12 @@ export class AtomicStorageService {
   }
 
   /**
-   * Saves the store. `entries` are all its entries, and `news` are only the changed ones, in encrypted form. Usually,
-   * only `news` is written to disk.
+   * Saves the store. `entries` are all its entries. `encryptedChanges` are only the changed ones, and usually nothing
+   * else is written to disk.
    */
-  private save(entries: Map<string, Entry>, news: readonly Buffer[]): void {
+  private save(entries: Map<string, Entry>, encryptedChanges: readonly Buffer[]): void {
     if (!this.writable) throw new Error('The store is closed to writing')
-    if (!this.journal.appendIfRoom(news)) this.replaceAll(entries)
+    if (!this.journal.appendIfRoom(encryptedChanges)) this.replaceAll(entries)
     this.entries = entries
   }
 
@@ -280,12 +280,12 @@ function splitContent(content: string): [key: string, text: string] {
 }
 
 function validateOrLog(key: string, value: unknown, schema: ValueSchema | null): boolean {
-  if (validate(value, schema)) return true
+  if (isValid(value, schema)) return true
   console.error(`[Storage] Could not write "${key}": the value is not of the expected kind`)
   return false
 }
 
-function validate(value: unknown, schema: ValueSchema | null): boolean {
+function isValid(value: unknown, schema: ValueSchema | null): boolean {
   if (schema === 'string') return typeof value === 'string'
   if (schema === 'object') return typeof value === 'object' && value !== null
   return typeof schema === 'function' ? Boolean(schema(value)) : true

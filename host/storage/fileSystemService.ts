@@ -67,7 +67,7 @@ export class FileSystemService extends FolderGrants {
   }
 
   async selectImage(): Promise<string | null> {
-    const chosen = await this.choose({
+    const chosen = await this.choosePathsAndSaveGrants({
       kind: 'file',
       title: 'Select Image',
       buttonLabel: 'Select',
@@ -77,7 +77,7 @@ export class FileSystemService extends FolderGrants {
   }
 
   selectImages(): Promise<string[] | null> {
-    return this.choose({
+    return this.choosePathsAndSaveGrants({
       kind: 'file',
       multiple: true,
       title: 'Select Images',
@@ -87,7 +87,7 @@ export class FileSystemService extends FolderGrants {
   }
 
   async selectSaveFolder(): Promise<string | null> {
-    const chosen = await this.choose({
+    const chosen = await this.choosePathsAndSaveGrants({
       kind: 'folder',
       createFolder: true,
       title: 'Select Save Folder',
@@ -165,7 +165,7 @@ export class FileSystemService extends FolderGrants {
     ).catch((error: unknown) => console.warn('[Files] Could not delete old temporary pictures:', error))
   }
 
-  private async choose(options: OpenDialogOptions): Promise<string[] | null> {
+  private async choosePathsAndSaveGrants(options: OpenDialogOptions): Promise<string[] | null> {
     const { canceled, paths, grants } = await this.desktop.showOpenDialog({ ...options, wantGrants: true })
     if (canceled || paths.length === 0) return null
     await this.registerDialogBookmarks(paths, grants)

@@ -128,10 +128,10 @@ export class FolderGrants {
           }),
     })
     const chosen = canceled ? undefined : paths[0]
-    const refuse = (rest: string) =>
+    const createAccessError = (rest: string) =>
       codedError('FOLDER_NOT_GRANTED', `Orvella needs access to "${name}"${rest}`)
-    if (!chosen) throw refuse(' to save images. Select that folder to continue.')
-    if (!isSubPath(chosen, target)) throw refuse('. Please choose that folder to continue.')
+    if (!chosen) throw createAccessError(' to save images. Select that folder to continue.')
+    if (!isSubPath(chosen, target)) throw createAccessError('. Please choose that folder to continue.')
     await this.saveSecurityScopedBookmark(chosen, grants?.[0])
     return target
   }

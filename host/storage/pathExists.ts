@@ -8,7 +8,9 @@ export const pathExists = (path: string): Promise<boolean> =>
     () => false,
   )
 
-/** Throws if the system can't tell. Use this if something is deleted, moved or forgotten because the file is missing. */
+/**
+ * Throws if the system can't tell. Use this if something is deleted, moved or forgotten because the file is missing.
+ */
 export async function isMissing(path: string): Promise<boolean> {
   try {
     await access(path)

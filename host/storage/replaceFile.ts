@@ -4,8 +4,9 @@ import { open, rm, writeFile } from 'node:fs/promises'
 import { renameWithRetries, renameWithRetriesSync } from '../../platform/busyFiles'
 
 /**
- * Writes a temp file and then renames it, so that neither a crash nor a power cut leaves half a file. Without `flush`,
- * writing is faster, but a power cut may destroy the new file: only for content that can be made again.
+ * Writes a temp file and then renames it, so that neither a crash nor a power cut leaves half a file. If `flush` is
+ * false, writing is faster, but a power cut may destroy the new file. So use this only for content that can be made
+ * again.
  */
 export async function replaceFile(
   path: string,

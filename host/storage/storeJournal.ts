@@ -41,7 +41,7 @@ export class StoreJournal {
 
   /** Returns the changes that the store's file lacks. Call this before `appendIfRoom`. */
   readChanges(entriesOfStoreFile: readonly DecryptedEntry[]): DecryptedEntry[] {
-    const header = this.begin(entriesOfStoreFile.map(({ encrypted }) => encrypted))
+    const header = this.resetHeaderAndRoom(entriesOfStoreFile.map(({ encrypted }) => encrypted))
     const content = readStoreFile(this.file)
     // Another header means that the store's file was written after these changes, and so contains them already.
     if (!content?.subarray(0, HEADER_SIZE).equals(header)) return []
@@ -99,7 +99,7 @@ export class StoreJournal {
    * The new file's header says that its changes belong to the content that was written.
    */
   clearAfterStoreWrite(writtenEntries: readonly Buffer[]): void {
-    this.begin(writtenEntries)
+    this.resetHeaderAndRoom(writtenEntries)
     try {
       if (this.mustKeep) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
       else rmSync(this.file, { force: true })
@@ -120,7 +120,7 @@ export class StoreJournal {
     this.clearAfterStoreWrite([])
   }
 
-  private begin(entries: readonly Buffer[]): Buffer {
+  private resetHeaderAndRoom(entries: readonly Buffer[]): Buffer {
     const id = createHash('sha256')
     // For the hash, the first 32 bytes of each entry are enough, because they contain random bytes.
     for (const entry of entries) id.update(entry.subarray(0, 32))
