@@ -12,7 +12,7 @@ import { socketPathFor } from './socketPath'
 
 const onUnix = test.runIf(process.platform !== 'win32')
 
-onUnix('a run with its own data folder and the usual ones never reach each other', () => {
+onUnix('an AI app never reaches a copy of Orvella with another data folder than its own copy', () => {
   const home = '/home/ada'
   const folders = (env: NodeJS.ProcessEnv, platform: NodeJS.Platform = 'linux') =>
     candidateDataDirs({ env, home, platform })

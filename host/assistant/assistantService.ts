@@ -47,7 +47,7 @@ export class AssistantService {
     })
     this.assistantControlServer = server
     server.start()
-    this.getAssistantAdapterLaunch(host)
+    this.installLauncherOnce(host)
   }
 
   stop(): void {
@@ -59,7 +59,7 @@ export class AssistantService {
     const { platform, paths } = host.desktop
     return {
       ...status,
-      launch: this.getAssistantAdapterLaunch(host),
+      launch: this.installLauncherOnce(host),
       claudeDesktop: claudeDesktopExtensionState({
         disk: readExtensionStateFromDisk({ platform, home: paths.home, env: process.env }),
         liveClients: status?.connections ?? [],
@@ -89,8 +89,8 @@ export class AssistantService {
       : { ok: true }
   }
 
-  private getAssistantAdapterLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
-    return (this.launch ??= makeLaunch(host))
+  private installLauncherOnce(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
+    return (this.launch ??= installLauncherIfPossible(host))
   }
 }
 
@@ -100,7 +100,7 @@ function ownDataFolder({ desktop, configuration }: Pick<Host, 'configuration' | 
   return userData === defaultDataFolder(configuration) ? null : userData
 }
 
-function makeLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
+function installLauncherIfPossible(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
   const { desktop, configuration } = host
   const { executable, app, userData } = desktop.paths
   const adapterPath = join(app, 'adapter.cjs')

@@ -21,8 +21,8 @@ const noTvError = (tv: TvRecord | null, options?: ErrorOptions) =>
   new ToolError(`No TV is connected. ${adviceToConnect(tv)}, then try again.`, options)
 
 /**
- * AI apps often keep the same adapter for weeks and use it for all conversations. After this pause, a question about the
- * TV probably begins a new conversation.
+ * AI apps often keep the same adapter for weeks and use it for all conversations. After this pause, a question about
+ * the TV probably begins a new conversation.
  */
 const NEW_CONVERSATION_MS = 4 * 60 * 60_000
 

@@ -63,7 +63,7 @@ export class AssistantControlServer {
   private lastActivity: AssistantStatus['lastActivity'] = null
 
   constructor(private readonly options: Options) {
-    this.enabled = readSwitch(join(options.userDataDir, SETTINGS_FILE))
+    this.enabled = readEnabledSetting(join(options.userDataDir, SETTINGS_FILE))
     this.socket = new AssistantSocket(options.socketPath, {
       onConnection: (connection) => this.handleConnection(connection),
       onListening: (path) => this.writeDiscoveryFile(path),
@@ -95,7 +95,7 @@ export class AssistantControlServer {
       appVersion,
     }
     try {
-      this.write(DISCOVERY_FILE, discovery)
+      this.writeDataFile(DISCOVERY_FILE, discovery)
       console.log(`[Assistant] listening on ${socketPath}`)
     } catch (error) {
       console.error(`[Assistant] couldn't write the file by which AI apps find Orvella: ${messageOf(error)}`)
@@ -105,13 +105,13 @@ export class AssistantControlServer {
   /** Stores whether AI apps may call tools. The server keeps running, so that it can tell them why they may not. */
   setEnabled(enabled: unknown) {
     this.enabled = Boolean(enabled)
-    this.write(SETTINGS_FILE, { enabled: this.enabled })
-    this.tell({ phase: 'status', enabled: this.enabled })
+    this.writeDataFile(SETTINGS_FILE, { enabled: this.enabled })
+    this.reportActivity({ phase: 'status', enabled: this.enabled })
     return this.getStatus()
   }
 
   getStatus(): Omit<AssistantStatus, 'launch' | 'claudeDesktop'> {
-    const { connections, outdated } = this.connected()
+    const { connections, outdated } = this.connectedClients()
     return {
       enabled: this.enabled,
       listening: this.socket.isListening,
@@ -136,7 +136,7 @@ export class AssistantControlServer {
       if (!left) return
       this.presence.delete(socket)
       if (left.chatId) this.chats.delete(left.chatId)
-      this.tellConnections()
+      this.reportConnections()
     })
   }
 
@@ -151,10 +151,14 @@ export class AssistantControlServer {
       if (!socket.destroyed && socket.writable) socket.write(`${JSON.stringify(answer)}\n`)
     }
     try {
-      reply({ result: chat ? await this.callTool(params, chat) : await this.answer(method, params, socket) })
+      reply({
+        result: chat
+          ? await this.callTool(params, chat)
+          : await this.answerNonToolRequest(method, params, socket),
+      })
     } catch (error) {
       const tool = stringOrNull(params.name) ?? undefined
-      this.tell({
+      this.reportActivity({
         phase: 'error',
         ...(tool && { tool }),
         client: stringOrNull(params.client),
@@ -164,7 +168,7 @@ export class AssistantControlServer {
     }
   }
 
-  private answer(method: unknown, params: JsonObject, socket: Socket): object {
+  private answerNonToolRequest(method: unknown, params: JsonObject, socket: Socket): object {
     const { enabled } = this
     switch (method) {
       case 'hello':
@@ -191,10 +195,10 @@ export class AssistantControlServer {
     const handler = described && this.options.handlers[tool]
     if (!handler) throw new ToolError(`Unknown tool ${tool}`)
     const client = stringOrNull(params.client)
-    this.tell({ phase: 'start', tool, client })
+    this.reportActivity({ phase: 'start', tool, client })
     const result = await handler(readToolArguments(described, params.arguments), chat)
     this.lastActivity = { tool, client, at: new Date().toISOString() }
-    this.tell({ phase: 'done', tool, client })
+    this.reportActivity({ phase: 'done', tool, client })
     return result
   }
 
@@ -213,31 +217,31 @@ export class AssistantControlServer {
       connectorVersion: connectorVersionOf(params),
       chatId: stringOrNull(params.chat),
     })
-    this.tellConnections()
+    this.reportConnections()
   }
 
-  private connected() {
+  private connectedClients() {
     const entries = [...this.presence.values()]
     const clients = (some: PresenceEntry[]) => some.map(({ client }) => client)
     return { connections: clients(entries), outdated: clients(entries.filter(isOutdated)) }
   }
 
-  private tellConnections(): void {
-    this.tell({ phase: 'connections', ...this.connected() })
+  private reportConnections(): void {
+    this.reportActivity({ phase: 'connections', ...this.connectedClients() })
   }
 
-  private tell(activity: AssistantActivity): void {
+  private reportActivity(activity: AssistantActivity): void {
     this.options.onActivity?.(activity)
   }
 
-  private write(name: string, content: object): void {
+  private writeDataFile(name: string, content: object): void {
     const { userDataDir } = this.options
     mkdirSync(userDataDir, { recursive: true })
     writeFileSync(join(userDataDir, name), JSON.stringify(content, null, 2), { mode: 0o600 })
   }
 }
 
-function readSwitch(path: string): boolean {
+function readEnabledSetting(path: string): boolean {
   try {
     const settings = parseJsonOrUndefined(readWithRetriesSync(path).toString())
     return isObject(settings) && settings.enabled === true

@@ -32,7 +32,7 @@ export const createThumbnailMaker =
   async (source) => {
     if (!source) return null
     try {
-      const small = await images.createPreviewForAiApp(await read(source, contact))
+      const small = await images.createPreviewForAiApp(await readPicture(source, contact))
       return { data: small.toString('base64'), mimeType: 'image/jpeg' }
     } catch (error) {
       console.warn(`[Assistant] couldn't make a preview: ${messageOf(error)}`)
@@ -40,7 +40,7 @@ export const createThumbnailMaker =
     }
   }
 
-async function read(source: string, contact?: string): Promise<Buffer> {
+async function readPicture(source: string, contact?: string): Promise<Buffer> {
   const path = pathOfLocalFileUrl(source)
   if (path !== null) return readFile(path)
   // Web addresses are opened, but plain paths aren't. A server's answer could contain the path of one of the user's

@@ -14,8 +14,8 @@ export function readToolArguments(tool: AssistantTool, given: unknown): JsonObje
 }
 
 /**
- * Throws if a call names a TV although the tool has no such argument. If the name was ignored, a picture could appear on
- * a wrong TV. Other unknown arguments are ignored, because some AI apps add one to tools without parameters.
+ * Throws if a call names a TV although the tool has no such argument. If the name was ignored, a picture could appear
+ * on a wrong TV. Other unknown arguments are ignored, because some AI apps add one to tools without parameters.
  */
 function assertNoOtherTv({ name, inputSchema }: AssistantTool, args: JsonObject): void {
   if (!('tv_name' in args) || 'tv_name' in inputSchema.properties) return

@@ -99,7 +99,7 @@ export class Adapter {
     if (!this.hasPresence) {
       this.hasPresence = true
       void this.clientName.then((client) =>
-        keepConnectedToApplication(client, () => void this.refreshAndNotify()),
+        keepConnectedToApplication(client, () => void this.refreshCatalogAndNotify()),
       )
     }
     return {
@@ -114,7 +114,7 @@ export class Adapter {
    * Tells the AI app to read the list of tools again, if the application now offers other tools. Called after each
    * successful connection to the application, because it may have been updated.
    */
-  private async refreshAndNotify(): Promise<void> {
+  private async refreshCatalogAndNotify(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return
     this.write({ method: 'notifications/tools/list_changed' })
     this.write({ method: 'notifications/resources/list_changed' })

@@ -14,7 +14,10 @@ const PRESENCE_RETRY_MS = 5000
 /** Sent with each request. `chat` is the id of this adapter's chat. */
 const sender = { chat: randomUUID(), connectorVersion: CONNECTOR_VERSION }
 
-/** Comes with Orvella's last answer to a tool call, and is sent back with each request. */
+/**
+ * What Orvella must know about this chat after a restart. It comes with each answer to a tool call, and is sent back
+ * with each request.
+ */
 let memory: ChatMemory = {}
 
 interface Answer extends ChatMemory {
@@ -129,13 +132,13 @@ export async function callApplication(
  * function tries again every few seconds. It calls `onConnected` after each successful connection.
  */
 export function keepConnectedToApplication(client: string | null, onConnected: () => void): void {
-  const later = () =>
+  const retryLater = () =>
     void setTimeout(() => keepConnectedToApplication(client, onConnected), PRESENCE_RETRY_MS).unref()
   let socketPath
   try {
     socketPath = findApp().socketPath
   } catch {
-    return later()
+    return retryLater()
   }
   const socket = connect(socketPath, () => {
     const request = { id: 0, method: 'presence', params: { client, ...sender } }
@@ -144,5 +147,5 @@ export function keepConnectedToApplication(client: string | null, onConnected: (
   })
   socket.resume()
   socket.on('error', () => {})
-  socket.on('close', later)
+  socket.on('close', retryLater)
 }

@@ -33,16 +33,17 @@ interface DescribedArt {
 /** Tools for the user's own collections. The window carries them out, because its store manages collections. */
 export function collectionTools(context: ToolContext): ToolHandlers {
   const { askWindow, known, makeThumbnail, tv } = context
+  /** The artworks whose previews the assistant has got to show them to the user. Only these can be removed. */
   const previewedRemovals = new Set<string>()
   const removalKey = (collectionId: unknown, artworkId: string) => `${String(collectionId)}:${artworkId}`
-  const previews = async (sources: (string | null | undefined)[]): Promise<Previews> =>
+  const createPreviews = async (sources: (string | null | undefined)[]): Promise<Previews> =>
     firstPreviewsThatFitIntoAnswer(await Promise.all(sources.map(makeThumbnail)))
 
   /** The first step of a removal: shows the artworks, and remembers which ones the user has seen. */
   const previewRemoval = async (collectionId: unknown, artworkIds: string[]): Promise<JsonObject> => {
     const described = await askWindow<DescribedArt>('describeArt', { collectionId, artworkIds })
     const { name, artworks, not_found } = described
-    const pictures = await previews(artworks.map(({ thumbnail }) => thumbnail))
+    const pictures = await createPreviews(artworks.map(({ thumbnail }) => thumbnail))
     const shown = artworks.filter((_artwork, index) => pictures[index])
     if (artworks.length > 0 && shown.length === 0) {
       throw new ToolError(
@@ -160,7 +161,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
       return {
         ...answer,
         some_artworks: preview.map(({ label }) => label || 'Untitled'),
-        _images: await previews(preview.map(({ thumbnail }) => thumbnail)),
+        _images: await createPreviews(preview.map(({ thumbnail }) => thumbnail)),
       }
     },
 

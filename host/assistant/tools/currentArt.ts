@@ -11,7 +11,11 @@ export const OTHER_ART_CHOSEN =
  * Returns the piece that the TV shows in Art Mode. Null if the TV isn't connected or doesn't answer. The chat remembers
  * the piece's version, because the assistant may show the piece again later.
  */
-export async function currentArtOf({ invoke }: Pick<ToolContext, 'invoke'>, chat: Chat, tv: TvRecord) {
+export async function readAndRememberCurrentArt(
+  { invoke }: Pick<ToolContext, 'invoke'>,
+  chat: Chat,
+  tv: TvRecord,
+) {
   const art = await invoke('tvArt.getCurrentArt', tv).catch(() => null)
   const contentId = stringOrNull(art?.content_id)
   if (contentId) chat.rememberPieceVersion(tv, contentId, stringOrNull(art?.image_date))

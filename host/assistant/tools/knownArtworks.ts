@@ -18,7 +18,7 @@ export interface KnownArtwork extends AssistantArtwork {
   _record: Artwork
 }
 
-const MOST = 2000
+const MOST_ARTWORKS = 2000
 
 /** The artworks that assistants have found, by image address, because other tools only get this address. */
 export class KnownArtworks {
@@ -53,7 +53,7 @@ export class KnownArtworks {
     if (!artwork.image_url) return
     this.byUrl.set(artwork.image_url, artwork)
     const [oldest] = this.byUrl.keys()
-    if (this.byUrl.size > MOST) this.byUrl.delete(oldest!)
+    if (this.byUrl.size > MOST_ARTWORKS) this.byUrl.delete(oldest!)
   }
 }
 

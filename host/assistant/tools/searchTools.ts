@@ -35,7 +35,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
     async search_art({ query, source = 'cleveland', limit }) {
       if (!isArtSource(source)) throw new ToolError(`source must be one of ${allArtSources.join(', ')}`)
       const count = clampCount(limit, 20, 8)
-      const body = await account.apiGet(`/api/${source}/search`, searchOf(source, query, count))
+      const body = await account.apiGet(`/api/${source}/search`, searchParametersFor(source, query, count))
       const artworks = findListInAnswerOrEmpty<ArtworkRecord>(body, listNames)
         .slice(0, count)
         .map((image) => known.describeAndRemember(artworkFromRecord({ ...image, source }), source))
@@ -89,7 +89,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
   }
 }
 
-function searchOf(source: ArtSource, query: unknown, count: number): JsonObject {
+function searchParametersFor(source: ArtSource, query: unknown, count: number): JsonObject {
   if (source === 'unsplash') return { query, per_page: count, orientation: 'landscape' }
   if (source === 'wikimedia') return { query, orientation: 'landscape' }
   return { q: query, limit: count }

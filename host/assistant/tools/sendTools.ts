@@ -20,7 +20,7 @@ import {
 } from '../imageInput'
 import type { Chat } from '../chat'
 import { ToolError } from '../toolError'
-import { currentArtOf, OTHER_ART_CHOSEN } from './currentArt'
+import { readAndRememberCurrentArt, OTHER_ART_CHOSEN } from './currentArt'
 import type { ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
 import { ownArtworkIdsInArguments, readArtworkOfUser } from './ownArtwork'
@@ -36,7 +36,7 @@ const notAnImageError = (url: string) =>
   )
 
 /** Turns an `ImageInputError` into a `ToolError`, so that its message reaches the assistant. */
-function forAssistant<T>(work: () => T): T {
+function withToolErrors<T>(work: () => T): T {
   try {
     return work()
   } catch (error) {
@@ -49,7 +49,7 @@ function forAssistant<T>(work: () => T): T {
  * user's own. The caller must call its `cleanup`, which deletes only temporary files.
  */
 export const readImageArgument = ({ imageTempDir }: ToolContext, args: Record<string, unknown>): ImageInput =>
-  forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
+  withToolErrors(() => resolveImageInput(args, { tempDir: imageTempDir }))
 
 /** Downloads a picture from the web. The same limits apply as for a picture that is sent as data. */
 export async function downloadToTemp(
@@ -79,7 +79,7 @@ export async function downloadToTemp(
     )
   }
   if (!imageExtension(bytes.subarray(0, 16))) throw notAnImageError(url)
-  return forAssistant(() => writeImageData(bytes, imageTempDir))
+  return withToolErrors(() => writeImageData(bytes, imageTempDir))
 }
 
 const STILL_SENDING = {
@@ -109,7 +109,7 @@ async function sendArt(context: ToolContext, args: JsonObject, chat: Chat): Prom
     const download = found?.source === 'unsplash' && found._record.links?.download_location
     if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
-    const artwork = sentArtwork(args, input, found)
+    const artwork = createArtworkRecord(args, input, found)
     const source =
       input.kind === 'url' ? { urls: { full: found?.image_url ?? input.url } } : { localPath: input.path }
     const picture = await tvFiles.make(source, on).catch((error: unknown) => {
@@ -145,7 +145,7 @@ async function sendAndShow(
       throw new ToolError(error || "The TV didn't accept the upload.")
     }
     chat.rememberPieceVersion(on, contentId, version)
-    const before = claim && (await currentArtOf(context, chat, on))
+    const before = claim && (await readAndRememberCurrentArt(context, chat, on))
     let isShown = false
     if (claim) {
       const connection = tvConnections.to(on)
@@ -168,7 +168,7 @@ async function sendAndShow(
 }
 
 /** The record that Orvella stores about a picture that an assistant has sent. */
-function sentArtwork(
+function createArtworkRecord(
   { title, artist, image_path }: Record<string, unknown>,
   input: ImageInput,
   found?: KnownArtwork,

@@ -9,7 +9,7 @@ import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { adviceToConnect } from '../assistantTv'
 import { connectTvAndReport } from './connectTvAndReport'
-import { currentArtOf, OTHER_ART_CHOSEN, titleAndArtistOf } from './currentArt'
+import { readAndRememberCurrentArt, OTHER_ART_CHOSEN, titleAndArtistOf } from './currentArt'
 import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -43,7 +43,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     const readArtMode = async () => tvConnections.to(on).settings.getArtmodeStatusOrLastKnown(ART_MODE_MS)
     const [artMode, currentArt] = await Promise.all([
       readArtMode().catch(() => null),
-      currentArtOf(context, chat, on),
+      readAndRememberCurrentArt(context, chat, on),
     ])
     return {
       orientation: orientation ?? settings.usualOrientation(),
@@ -141,7 +141,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to show art'))
       const contentId = String(content_id)
       const version = chat.pieceVersionOf(on, contentId)
-      const replaced = await currentArtOf(context, chat, on)
+      const replaced = await readAndRememberCurrentArt(context, chat, on)
       const tv_name = tvNameOf(on)
       if (!claim(tvConnections.to(on).getLastTvKey())) return { shown: null, tv_name, note: OTHER_ART_CHOSEN }
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
