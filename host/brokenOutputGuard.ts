@@ -7,7 +7,7 @@ type Write = NodeJS.WriteStream['write']
 export function guardAgainstBrokenOutputPipe(...streams: Pick<NodeJS.WriteStream, 'on' | 'write'>[]): void {
   for (const stream of streams) {
     stream.on('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EPIPE') stream.write = dropped
+      if (error.code === 'EPIPE') stream.write = dropOutput
       else {
         setImmediate(() => {
           throw error
@@ -17,7 +17,7 @@ export function guardAgainstBrokenOutputPipe(...streams: Pick<NodeJS.WriteStream
   }
 }
 
-const dropped = ((_data: unknown, ...rest: unknown[]) => {
+const dropOutput = ((_data: unknown, ...rest: unknown[]) => {
   const callback = rest.find((argument): argument is () => void => typeof argument === 'function')
   if (callback) setImmediate(callback)
   return true

@@ -38,8 +38,8 @@ export interface Configuration {
   /** ORVELLA_SUPPORT_ADDRESS: the mail address for users who need help. */
   supportAddress: string
   /**
-   * The website and the mail address in one text, for servers of museums. Some refuse requests without a contact
-   * address.
+   * The website and the mail address in one text, if they are set. Museums get it with each request for a picture,
+   * because some refuse requests without a contact address.
    */
   contact: string
   /** ORVELLA_STORE_KEY: encrypts the file of the key-value store, so that it isn't plain text. */

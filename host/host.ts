@@ -80,7 +80,10 @@ export interface HostOptions {
   argv: string[]
   /** Time limits of the pool of TV connections. Tests shorten them. */
   poolLimits?: Partial<PoolTimeLimits>
-  /** Whether the host works on pictures without a process for them. Tests of the host do, because nothing is built. */
+  /**
+   * If true, the host processes pictures itself, instead of starting a separate process for them. Tests need this,
+   * because that process exists only after a build.
+   */
   worksOnPicturesItself?: boolean
 }
 
@@ -98,8 +101,7 @@ export function createHost(options: HostOptions) {
 
   // Storage
 
-  // The store can only be read at first. `openForWriting` is called later, when it is certain that no other copy of
-  // Orvella runs.
+  // At first, the store is read-only. `openForWriting` is called when it is certain that no other copy of Orvella runs.
   const storage = new AtomicStorageService({ folder: userData, key: configuration.storeKey })
   const settings = new AppSettingsService(storage)
   const errorLog = new ErrorLogService({ home })
@@ -109,7 +111,7 @@ export function createHost(options: HostOptions) {
   // Pictures and the library
 
   const pictureFiles = new PictureFiles(files, desktop.paths.temp)
-  // In the App Store build, only the host has access to the folders that the user has chosen.
+  // In the App Store build, a separate process couldn't read the folders that the user has chosen.
   const images =
     options.worksOnPicturesItself || files.isMasBuild()
       ? createInProcessPictureWork()

@@ -101,7 +101,7 @@ const readySteps: Step[] = [
     run: ({ installation }) => installation.startHeartbeatTimer(),
   },
   {
-    name: 'delete forgotten pictures',
+    name: 'delete old temporary files',
     run: ({ files, library }) => void files.deleteOldTempFiles(library.findPhotosInUse),
   },
 ]

@@ -57,7 +57,7 @@ export async function startWithEnvironment(
   const all = { ...env, ...(await laterEnvironment) }
   const configuration = readConfiguration(all)
   const lan = opensRealNetwork ? createRealLan() : await connectToSimulatedLan(all.ORVELLA_LAN || null)
-  const updater = packaged ? updaterOf(desktop, configuration) : undefined
+  const updater = packaged ? createUpdaterIfConfigured(desktop, configuration) : undefined
   const host = await startOrvella({ desktop, lan, configuration, updater, argv })
 
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
@@ -74,7 +74,10 @@ export async function startWithEnvironment(
  * Returns the updater, or undefined if the update feed or its key isn't set. The updater replaces the folder above
  * `app`, which contains the whole packaged copy.
  */
-function updaterOf(desktop: ChromiumDesktop, configuration: Configuration): FeedUpdater | undefined {
+function createUpdaterIfConfigured(
+  desktop: ChromiumDesktop,
+  configuration: Configuration,
+): FeedUpdater | undefined {
   const { updateFeed: feed, updateKey: publicKey } = configuration
   if (!feed || !publicKey) return undefined
   const { app } = desktop.paths
