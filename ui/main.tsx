@@ -19,7 +19,8 @@ const restored = sessionStore.restore()
 if (!['in-sync', 'empty'].includes(restored)) {
   console.log(`[auth] Session restored from saved copy (${restored})`)
 }
-// `loadUser` checks the session later. Without this, the first frames would show "Sign In / Register".
+// Shows the stored user at once. `loadUser` checks the session only later, so the first frames would otherwise show
+// "Sign In / Register".
 const storedUser = sessionStore.getAccessToken() && sessionStore.getUser()
 if (storedUser) appStore.getActions().auth.setUser(storedUser)
 void copyOldSettingsToHost(appStore).then(() =>

@@ -26,8 +26,8 @@ const operations: Operations = {
   ...tvOperations,
   ...collectionOperations,
   ...collectionArtOperations,
-  describeAutomations: async (args) => (await automations()).describeAutomations(args),
-  rebuildSteps: async (args) => (await automations()).loadStepsWithCurrentPictures(args),
+  describeAutomations: async (args) => (await loadAutomationOperations()).describeAutomations(args),
+  rebuildSteps: async (args) => (await loadAutomationOperations()).loadStepsWithCurrentPictures(args),
   // Gets a new access token, but doesn't return the token: the window passes each new one on to the host anyway.
   renewSession: async () => void (await authService.refreshToken()),
   checkForUpdates: async () => (await import('../updates/checkForUpdates')).checkForUpdates(),
@@ -37,7 +37,7 @@ const operations: Operations = {
  * Loads `automationOperations` only at the first request about automations. That module needs the code of the
  * automation wizard, which would slow down each start.
  */
-const automations = () => import('../assistant/automationOperations')
+const loadAutomationOperations = () => import('../assistant/automationOperations')
 
 export function answerHostRequests(): void {
   if (window.__assistantBridge) return

@@ -41,8 +41,8 @@ export function useContentFocus(content: RefObject<HTMLElement | null>): void {
 }
 
 /**
- * If the element kept the focus after a click into a smaller scrollable area, such as a TV's status, the keys wouldn't
- * scroll that area.
+ * Moves the focus to the element, and removes it when the user clicks there. Otherwise, the keys wouldn't scroll a
+ * smaller area that the user has clicked, such as a TV's status.
  */
 function focusUntilClick(element: HTMLElement): void {
   if (!element.hasAttribute('tabindex')) {

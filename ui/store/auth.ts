@@ -58,8 +58,8 @@ export interface Auth {
 }
 
 /**
- * Tells the host who has just signed in, and shows the user in the window. The previous user's collections are removed first, so that they never appear
- * under the new user's name.
+ * Tells the host who has just signed in, and shows the user in the window. The previous user's collections are removed
+ * first, so that they never appear under the new user's name.
  */
 async function tellHostAndShowUser(
   user: AccountUser,
@@ -111,7 +111,7 @@ async function whileUnresolved<Result>(
  * Creates the store's action for a sign-up or for one way to sign in. `ask` sends the request. If it fails, the store's
  * `error` gets a message for the sign-in screen.
  */
-function signIn<Payload>(
+function createSignInThunk<Payload>(
   fallback: string,
   ask: (payload: Payload) => Promise<SessionResponse>,
 ): Operation<Payload, SessionResponse> {
@@ -175,11 +175,11 @@ export const createAuthState = (): Auth => ({
     state.error = null
   }),
 
-  signup: signIn('Signup failed', ({ email, password, displayName }) =>
+  signup: createSignInThunk('Signup failed', ({ email, password, displayName }) =>
     authService.signup(email, password, displayName),
   ),
-  login: signIn('Login failed', ({ email, password }) => authService.login(email, password)),
-  handleOAuthCallback: signIn('OAuth failed', (result) => authService.handleOAuthCallback(result)),
+  login: createSignInThunk('Login failed', ({ email, password }) => authService.login(email, password)),
+  handleOAuthCallback: createSignInThunk('OAuth failed', (result) => authService.handleOAuthCallback(result)),
 
   logout: thunk((actions) =>
     whileUnresolved(actions, async () => {

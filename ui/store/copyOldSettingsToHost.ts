@@ -7,7 +7,7 @@ import { jsonStorage } from '../window/jsonStorage'
 import { normalizeSavedTvList, type WindowTv } from '../window/savedTvs'
 
 /** Reads a setting that earlier versions stored in the page's local storage. */
-const read = <T>(key: string) => jsonStorage.get<T | undefined>(key, undefined)
+const readPageSetting = <T>(key: string) => jsonStorage.get<T | undefined>(key, undefined)
 
 /**
  * Copies the settings of earlier versions from the page's local storage to the host, and shows them. If the host
@@ -21,12 +21,12 @@ export async function copyOldSettingsToHost({
   try {
     const { settings } = hostBridge
     const { tv, library } = await settings.get()
-    await moveTvs(tv.selectedTVs)
-    const saveFolderPath = read<string | null>('saveFolderPath')
+    await copyTvs(tv.selectedTVs)
+    const saveFolderPath = readPageSetting<string | null>('saveFolderPath')
     if (saveFolderPath && !library.saveFolderPath) await settings.updateLibraryPreferences({ saveFolderPath })
     const { pictures } = await settings.updatePicturePreferences({
-      orientationMode: read<PicturePreferences['orientationMode']>('orientation'),
-      saveLocallyEnabled: read<boolean>('saveLocallyEnabled'),
+      orientationMode: readPageSetting<PicturePreferences['orientationMode']>('orientation'),
+      saveLocallyEnabled: readPageSetting<boolean>('saveLocallyEnabled'),
     })
     if (!pictures) return
     getActions().orientationMode.set(pictures.orientationMode)
@@ -36,17 +36,17 @@ export async function copyOldSettingsToHost({
   }
 }
 
-async function moveTvs(onHost: SavedTv[]): Promise<void> {
-  const inPage = normalizeSavedTvList(read<WindowTv[]>('selectedTVs'))
+async function copyTvs(onHost: SavedTv[]): Promise<void> {
+  const inPage = normalizeSavedTvList(readPageSetting<WindowTv[]>('selectedTVs'))
   if (inPage.length === 0) return
   const tvs = (onHost.length > 0 ? onHost : inPage).map((tv) => {
     const { orientationOverride } = inPage.find((other) => isSameTv(other, tv)) ?? {}
     return withOrientationOverride(tv, orientationOverride)
   })
-  const primaryTvKey = read<TvKey | null>('primaryTvKey')
+  const primaryTvKey = readPageSetting<TvKey | null>('primaryTvKey')
   const choices = {
-    ...(primaryTvKey ? { primaryTvKey } : { primaryTvIp: read<string | null>('primaryTvIp') }),
-    autoReconnectEnabled: read<boolean>('autoReconnectEnabled'),
+    ...(primaryTvKey ? { primaryTvKey } : { primaryTvIp: readPageSetting<string | null>('primaryTvIp') }),
+    autoReconnectEnabled: readPageSetting<boolean>('autoReconnectEnabled'),
   }
   await hostBridge.settings.updateTvPreferences(
     { selectedTVs: tvs, ...(onHost.length === 0 && choices) },

@@ -126,8 +126,8 @@ function StopQuestion({ sync, isOpen, onClose }: { sync: ActiveSync; isOpen: boo
   const stop = async () => {
     const { collectionId, tvKey } = sync
     const id = syncMessageId(sync)
-    // Shown before the request, because a sync that is still waiting for its TV ends at once. The message about its end
-    // then replaces this one.
+    // Shows this message before the request, because a sync that is still waiting for its TV ends at once. The message
+    // about its end then replaces this one.
     toast('Stopping sync after the current image finishes.', { id })
     try {
       await cancelSync({ collectionId, tvKey })

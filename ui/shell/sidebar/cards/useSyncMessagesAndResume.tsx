@@ -25,7 +25,7 @@ export function useSyncMessagesAndResume(sync: ActiveSync | null): {
     if (!sync || sync.state === 'syncing') return
     // If "Resume Sync" fails, the card shows the stopped sync again. No message is shown then, because this sync ended
     // earlier.
-    if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
+    if (before?.state === 'syncing' && before.resumed !== sync) showOutcomeMessage(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
 
@@ -43,7 +43,7 @@ export function useSyncMessagesAndResume(sync: ActiveSync | null): {
 /** The id of all messages about this sync, so that the message about its end replaces "Stopping sync…". */
 export const syncMessageId = ({ collectionId, tvKey }: ActiveSync) => `sync ${collectionId} ${tvKey}`
 
-function announce(sync: ActiveSync): void {
+function showOutcomeMessage(sync: ActiveSync): void {
   const outcome = syncOutcomeMessage(sync)
   if (!outcome) return
   const { type, message } = outcome
