@@ -25,14 +25,14 @@ export const artworkTitle = ({ title, metadata }: Artwork) => title || metadata?
 export const artworkCredit = ({ username, metadata }: Artwork) =>
   username || metadata?.username || metadata?.artist_name || null
 
-const described = (artwork: Artwork) => ({
+const describeArtwork = (artwork: Artwork) => ({
   artwork_id: String(artwork.id),
   title: artworkTitle(artwork),
   credit: artworkCredit(artwork),
   thumbnail: tileUrlOf(artwork),
 })
 
-const artById = (collection: UserCollection) =>
+const artworksById = (collection: UserCollection) =>
   new Map(getCollectionDisplayImages(collection).map((artwork) => [String(artwork.id), artwork]))
 
 const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
@@ -53,7 +53,7 @@ const removedArt = new Map<string, Artwork>()
 async function findArtwork({ collectionId, artworkId }: Record<string, unknown>): Promise<Artwork> {
   const collection = await findCollectionForAssistant(collectionId)
   const id = String(artworkId)
-  const artwork = artById(collection).get(id) ?? removedArt.get(id)
+  const artwork = artworksById(collection).get(id) ?? removedArt.get(id)
   if (!artwork) throw new Error(`This artwork isn't in "${collection.name}" any more.`)
   return artwork
 }
@@ -96,7 +96,7 @@ export const collectionArtOperations: Operations = {
       total: artworks.length,
       ...incompleteFieldIfNotLoaded(collection),
       artworks: artworks.slice(start, start + count).map((artwork) => ({
-        ...described(artwork),
+        ...describeArtwork(artwork),
         source: artwork.source || null,
         image_url: artworkImageUrl(artwork),
       })),
@@ -145,18 +145,18 @@ export const collectionArtOperations: Operations = {
 
   async describeArt({ collectionId, artworkIds }) {
     const collection = await findCollectionForAssistant(collectionId)
-    const art = artById(collection)
+    const art = artworksById(collection)
     const ids = listOf(artworkIds)
     return {
       name: collection.name,
-      artworks: ids.flatMap((id) => (art.has(id) ? [described(art.get(id)!)] : [])),
+      artworks: ids.flatMap((id) => (art.has(id) ? [describeArtwork(art.get(id)!)] : [])),
       not_found: ids.filter((id) => !art.has(id)),
     }
   },
 
   async removeArt({ collectionId, artworkIds }) {
     const collection = await findCollectionForAssistant(collectionId)
-    const art = artById(collection)
+    const art = artworksById(collection)
     const ids = [...new Set(listOf(artworkIds))]
     const images = ids.flatMap((id) => art.get(id) ?? [])
     const failures = await collectionActions().removeImages({ collectionId: collection.id, images })

@@ -5,8 +5,8 @@ import type { UserCollection } from '../collections/userCollection'
 // What an AI app can't do with some collections, and what it is told about them.
 
 /**
- * Doesn't throw for a collection that is meant to be only on this computer. `action` completes the sentence "you can't
- * …".
+ * Throws if the account lacks the collection, for example because another device has deleted it there. Doesn't throw if
+ * the collection is meant to be only on this computer. `action` completes the sentence "you can't …".
  */
 export function assertNotMissingFromAccount(collection: UserCollection, action: string): void {
   if (isMissingFromAccount(collection)) throw new Error(missingFromAccountMessage(collection, action))

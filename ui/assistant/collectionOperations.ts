@@ -20,7 +20,7 @@ import {
 const DEFAULT_COLLECTION_EMOJI = defaultCollection.emoji
 const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
 
-const PREVIEWED_OF_A_DELETION = 6
+const MOST_DELETION_PREVIEWS = 6
 /**
  * The AI app gets its answer at the latest this long after the start of a sync, because the whole sync may take
  * minutes. A sync that is refused fails earlier, and the AI app then gets the reason.
@@ -44,9 +44,9 @@ function assertNotManaged(collection: UserCollection, change: string): void {
 const isSameName = (left: unknown, right: unknown) =>
   String(left).trim().toLowerCase() === String(right).trim().toLowerCase()
 
-const given = (value: unknown): string | undefined => (value == null ? undefined : String(value))
+const textIfGiven = (value: unknown): string | undefined => (value == null ? undefined : String(value))
 
-function noteOf(isSignedIn: boolean): string | null {
+function noteIfListIsIncomplete(isSignedIn: boolean): string | null {
   if (!isSignedIn) {
     return 'Signed out, so only collections stored on this computer are listed. Sign in to Orvella to see the rest.'
   }
@@ -60,7 +60,7 @@ export const collectionOperations: Operations = {
   async listCollections() {
     const collections = await loadLatestCollections()
     const { isAuthenticated } = appStore.getState().auth
-    const note = noteOf(isAuthenticated)
+    const note = noteIfListIsIncomplete(isAuthenticated)
     return {
       signed_in: isAuthenticated,
       ...(note && { note }),
@@ -88,9 +88,9 @@ export const collectionOperations: Operations = {
       }
       const collection = {
         name,
-        emoji: given(emoji) || DEFAULT_COLLECTION_EMOJI,
-        description: given(description) ?? '',
-        color: given(color) || DEFAULT_COLLECTION_COLOR,
+        emoji: textIfGiven(emoji) || DEFAULT_COLLECTION_EMOJI,
+        description: textIfGiven(description) ?? '',
+        color: textIfGiven(color) || DEFAULT_COLLECTION_COLOR,
       }
       const created = await withFailureExplained(
         `Couldn't create "${name}"`,
@@ -110,14 +110,14 @@ export const collectionOperations: Operations = {
     const collection = await findCollectionForAssistant(collectionId)
     assertNotManaged(collection, 'changed')
     assertNotMissingFromAccount(collection, 'change it')
-    const newName = given(name)?.trim()
+    const newName = textIfGiven(name)?.trim()
     if (newName === '') throw new Error("The name can't be empty.")
     const changed = {
       ...collection,
       name: newName ?? collection.name,
       emoji: emoji == null ? collection.emoji : String(emoji) || DEFAULT_COLLECTION_EMOJI,
-      description: given(description) ?? collection.description,
-      color: given(color) ?? collection.color,
+      description: textIfGiven(description) ?? collection.description,
+      color: textIfGiven(color) ?? collection.color,
     }
     const saved = await withFailureExplained(
       `Couldn't update "${collection.name}"`,
@@ -142,7 +142,7 @@ export const collectionOperations: Operations = {
         artworks: artworks.length,
         ...(collection.isPublic && { published_to_community: true }),
         ...(collection.isLocalOnly && { on_this_computer_only: true }),
-        preview: artworks.slice(0, PREVIEWED_OF_A_DELETION).map((artwork) => ({
+        preview: artworks.slice(0, MOST_DELETION_PREVIEWS).map((artwork) => ({
           label: artworkTitle(artwork) ?? artworkCredit(artwork),
           thumbnail: tileUrlOf(artwork),
         })),

@@ -27,13 +27,13 @@ export function claudeCodeCommand({ command, args, env }: AssistantLaunch): stri
     'claude mcp add',
     '--scope user',
     mcpServerName,
-    ...Object.entries(env).map(([name, value]) => `--env ${asWord(`${name}=${value}`)}`),
+    ...Object.entries(env).map(([name, value]) => `--env ${quoteIfNecessary(`${name}=${value}`)}`),
     '--',
     ...[command, ...args].map(shellQuote),
   ].join(' ')
 }
 
-const asWord = (text: string) => (/^[\w=./:@%+,-]*$/.test(text) ? text : shellQuote(text))
+const quoteIfNecessary = (text: string) => (/^[\w=./:@%+,-]*$/.test(text) ? text : shellQuote(text))
 
 export function cursorInstallLink(launch: AssistantLaunch): string {
   const config = base64(JSON.stringify(serverEntry(launch)))

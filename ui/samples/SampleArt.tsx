@@ -27,13 +27,13 @@ export const SampleArt = ({ pictures, size }: SampleArtProps) =>
   )
 
 function Art({ pictures, size }: SampleArtProps) {
-  const [images, setImages] = useState(() => take(pictures, 0, size))
+  const [images, setImages] = useState(() => createArtworks(pictures, 0, size))
   const art = useArtActions(images)
   // Without a host, pictures can't be saved, sent or added to a collection, so the tiles don't offer these actions.
   const grid = window.hostValues
     ? art.grid
     : { ...art.grid, onDownload: undefined, onSendToTV: undefined, onAddToCollection: undefined }
-  const addPage = () => setImages([...images, ...take(pictures, images.length, 20)])
+  const addPage = () => setImages([...images, ...createArtworks(pictures, images.length, 20)])
   return (
     <Screen
       title="Art"
@@ -53,7 +53,7 @@ function Art({ pictures, size }: SampleArtProps) {
   )
 }
 
-const take = (pictures: SamplePicture[], first: number, count: number): Artwork[] =>
+const createArtworks = (pictures: SamplePicture[], first: number, count: number): Artwork[] =>
   Array.from({ length: count }, (_, index) => {
     const place = first + index
     const { src, title, aspect } = pictures[place % pictures.length]!

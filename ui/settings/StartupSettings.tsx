@@ -6,17 +6,17 @@ import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 
-const normalized = (answer: Partial<StartupPreferences>): StartupPreferences => ({
+const withDefaults = (answer: Partial<StartupPreferences>): StartupPreferences => ({
   launchAtLogin: Boolean(answer.launchAtLogin),
   startHidden: answer.startHidden !== false,
 })
 
 export async function readStartupPreferencesOrDefaults(): Promise<StartupPreferences> {
   try {
-    return normalized(await hostBridge.startup.getSettings())
+    return withDefaults(await hostBridge.startup.getSettings())
   } catch (error) {
     console.error('Failed to load startup settings:', error)
-    return normalized({})
+    return withDefaults({})
   }
 }
 
@@ -28,7 +28,7 @@ export function StartupSettings({ initial }: { initial: StartupPreferences }) {
     setStartup({ ...startup, [key]: value })
     setSaving(key)
     try {
-      setStartup(normalized(await hostBridge.startup.updateSettings({ [key]: value })))
+      setStartup(withDefaults(await hostBridge.startup.updateSettings({ [key]: value })))
       toast.success('Startup preference updated')
     } catch (error) {
       console.error('Failed to update startup preference:', error)

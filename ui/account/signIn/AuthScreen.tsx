@@ -85,7 +85,7 @@ export function AuthScreen() {
           onSignedIn={finish}
           onSignedUp={() => {
             toast.success('Account created! Please check your email to verify.')
-            // Without `returnTo`, the user only wanted an account, and this screen now shows its profile.
+            // Without `returnTo`, the user only wanted an account. This screen stays open then, and shows the profile.
             if (returnTo) goBack()
           }}
           onUnconfirmed={(email) => {
