@@ -18,7 +18,7 @@ export const measureChangingColumns = () =>
  */
 async function measureClicksInLargeGrid(buttons: string[]): Promise<Comparison> {
   const [many, few] = await Promise.all([openSamplesPage({ tiles: 5000 }), openSamplesPage({ tiles: 200 })])
-  const press = async ({ page }: typeof many) => {
+  const measureClicks = async ({ page }: typeof many) => {
     let time = 0
     for (const button of buttons) {
       time += await page.evaluate(measureClick, button)
@@ -30,7 +30,7 @@ async function measureClicksInLargeGrid(buttons: string[]): Promise<Comparison> 
     await Promise.all([many, few].map(({ showTile }) => showTile('tile-60')))
     const rounds: Comparison[] = []
     for (let round = -5; round < 20; round++) {
-      const times = { ours: await press(many), baseline: await press(few) }
+      const times = { ours: await measureClicks(many), baseline: await measureClicks(few) }
       if (round >= 0) rounds.push(times)
     }
     return medianRound(rounds)

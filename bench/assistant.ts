@@ -74,7 +74,7 @@ export const measureStartOfChat = (): Promise<Comparison> =>
   withAssistantServer(async (data) => {
     const bare =
       "process.stdin.once('data', () => console.log('{}')); process.stdin.on('end', () => process.exit())"
-    const begin = async (args: string[]) => {
+    const measureStart = async (args: string[]) => {
       const start = performance.now()
       const app = startAsAiApp(args, data)
       await app.ask('initialize', { clientInfo: { name: 'bench' } })
@@ -84,7 +84,7 @@ export const measureStartOfChat = (): Promise<Comparison> =>
     }
     const rounds: Comparison[] = []
     for (let round = 0; round < 20; round++) {
-      rounds.push({ ours: await begin([adapter]), baseline: await begin(['-e', bare]) })
+      rounds.push({ ours: await measureStart([adapter]), baseline: await measureStart(['-e', bare]) })
     }
     return medianRound(rounds)
   })

@@ -68,14 +68,14 @@ async function dragDivider(frames: number): Promise<number> {
   const handle = document.querySelector<HTMLElement>('[aria-label="Resize left and right photos"]')!
   handle.setPointerCapture = () => {}
   const { left, top } = handle.getBoundingClientRect()
-  const point = (type: string, x: number) =>
+  const sendPointerEvent = (type: string, x: number) =>
     handle.dispatchEvent(new PointerEvent(type, { clientX: left + x, clientY: top, bubbles: true }))
-  point('pointerdown', 0)
+  sendPointerEvent('pointerdown', 0)
   for (let frame = 1; frame <= frames; frame++) {
-    for (const part of [0, 0.3, 0.6]) point('pointermove', frame + part)
+    for (const part of [0, 0.3, 0.6]) sendPointerEvent('pointermove', frame + part)
     await new Promise(requestAnimationFrame)
   }
   await new Promise((resolve) => setTimeout(resolve, 100))
-  point('pointerup', frames)
+  sendPointerEvent('pointerup', frames)
   return commits
 }

@@ -6,7 +6,7 @@ import type { Comparison } from './compareWithBaseline'
 import { replacePlaywrightConnection } from './replacePlaywrightConnection'
 
 const pictures = 1000
-const id = (place: number) => `picture-${place}`
+const pictureId = (place: number) => `picture-${place}`
 const thumbOf = (width: number, height: number) =>
   'data:image/svg+xml,' +
   encodeURIComponent(
@@ -20,7 +20,7 @@ const thumb = thumbOf(12, 8)
 const chart = Array.from({ length: pictures }, (_, place) => {
   const [width, height] = [10 + (place % 7), 10]
   return {
-    image_id: id(place),
+    image_id: pictureId(place),
     source: 'met',
     thumb_url: thumbOf(width, height),
     quality: place % 2 === 0 ? 'HD' : '4K',
@@ -46,7 +46,7 @@ export async function measureFilteringLargeChart(): Promise<Comparison> {
         name: `Collection ${number}`,
         images: Array.from({ length: 100 }, (_, place) => ({
           id: `${number}-${place}`,
-          image_id: place < 50 ? id(((number * 50 + place) % 500) * 2) : `other-${number}-${place}`,
+          image_id: place < 50 ? pictureId(((number * 50 + place) % 500) * 2) : `other-${number}-${place}`,
           image_source: 'met',
           variant_key: '',
           image_url: thumb,

@@ -120,14 +120,15 @@ export const measureMegabytesWrittenForSend = (): Promise<Comparison> =>
     const storage = openStore(folder)
     const uploadLedger = new UploadLedger(storage)
     const sentArt = new SentArtRecord(storage)
-    const written = () => Number(/^wchar: (\d+)/m.exec(readFileSync('/proc/self/io', 'utf8'))![1]) / 1e6
+    const megabytesWritten = () =>
+      Number(/^wchar: (\d+)/m.exec(readFileSync('/proc/self/io', 'utf8'))![1]) / 1e6
     const hashOf = (number: number) => createHash('sha256').update(`${number}`).digest('hex')
     const pieceOf = (number: number) => ({ contentId: `MY_F${number}`, categoryId: 'MY-C0002' })
     const send = async (number: number) => {
-      const before = written()
+      const before = megabytesWritten()
       await uploadLedger.saveEntry(tv, hashOf(number), pieceOf(number))
       await sentArt.recordPresent(artworkOf(number), tv, pieceOf(number))
-      return written() - before
+      return megabytesWritten() - before
     }
     const baseline = await send(0)
     const others = Array.from({ length: SENT_BEFORE }, (_, i) => i + 1)

@@ -11,15 +11,15 @@ const OPENINGS = 5
 export async function measureOpeningFromTray(): Promise<Comparison> {
   const orvella = await openOrvella()
   const window = orvella.host.windows.mainWindow!
-  const loaded = () => new Promise<void>((resolve) => window.on('load-finished', resolve))
+  const nextLoad = () => new Promise<void>((resolve) => window.on('load-finished', resolve))
   const rounds: Comparison[] = []
   try {
     for (let i = 0; i < OPENINGS; i++) {
-      const isHidden = loaded()
+      const isHidden = nextLoad()
       window.close()
       await isHidden
 
-      const isBack = loaded()
+      const isBack = nextLoad()
       const start = Date.now()
       showMainWindow(orvella.host)
       await isBack

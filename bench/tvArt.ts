@@ -60,12 +60,12 @@ export async function measureFirstTvThumbnails(): Promise<Comparison> {
     const window = await replacePlaywrightConnection(page, join(folder, 'data'))
     await window.evaluate(() => {
       const { getArtList } = hostBridge.tvArt
-      const noted = async (tv: TvRecord) => {
+      const getArtListAndNoteTime = async (tv: TvRecord) => {
         const list = await getArtList(tv)
         globalThis.window.listedAt = performance.now()
         return list
       }
-      Object.assign(hostBridge.tvArt, { getArtList: noted })
+      Object.assign(hostBridge.tvArt, { getArtList: getArtListAndNoteTime })
     })
     const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < 12; round++) {

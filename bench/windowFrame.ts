@@ -34,11 +34,11 @@ export async function measureWindowFrameWithoutServer(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
   try {
     await signInThroughStorage(page, account.origin)
-    const silence = () => account.fault('/api/*', { silent: 'at once' })
+    const silenceServer = () => account.fault('/api/*', { silent: 'at once' })
     return await compareWithBaseline(
       10,
       async () => {
-        const endSilence = silence()
+        const endSilence = silenceServer()
         await reload(page)
         endSilence()
       },

@@ -47,7 +47,7 @@ export interface DesktopEvents {
   'launch-after-move': []
   /**
    * The user has downloaded a newer version into another folder and has now started it. If the running copy quits
-   * during this event, the newer one opens. Otherwise, it ends, and the running copy gets `second-instance`.
+   * during this event, the newer one opens. Otherwise, the newer one ends, and the running copy gets `second-instance`.
    */
   'launch-of-newer-version': []
   /** The user has opened an address whose scheme was registered with `registerUrlSchemeIfInstalled`. */

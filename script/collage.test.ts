@@ -31,7 +31,7 @@ afterAll(async () => {
 /**
  * A photo in which every position has its own colour, so that the test notices when another part of the photo is shown.
  */
-async function photo(blue: number): Promise<string> {
+async function createPhoto(blue: number): Promise<string> {
   const [width, height] = [300, 200]
   const pixels = Buffer.alloc(width * height * 3)
   for (let y = 0; y < height; y++)
@@ -64,7 +64,7 @@ it('after photos were uploaded and combined by keyboard, the keyboard goes on in
   await page.getByLabel(/^Search art/).click()
   while (!(await button('Upload Photos').evaluate((upload) => upload === document.activeElement)))
     await page.keyboard.press('Tab')
-  await dropFiles(page, await Promise.all([40, 90].map(photo)))
+  await dropFiles(page, await Promise.all([40, 90].map(createPhoto)))
   await page.locator('button:enabled', { hasText: /^Collage/ }).press('Enter')
   await slot(2).waitFor()
   await eventually(async () => expect(await focusedTag()).toBe('MAIN'))
@@ -73,7 +73,7 @@ it('after photos were uploaded and combined by keyboard, the keyboard goes on in
 
 it('in a narrow window, the buttons above a collage show their whole texts', async () => {
   const { page } = orvella
-  await dropFiles(page, await Promise.all([40, 90].map(photo)))
+  await dropFiles(page, await Promise.all([40, 90].map(createPhoto)))
   await button(/^Collage/).click()
   await slot(2).waitFor()
   await page.setViewportSize({ width: 520, height: 650 })
@@ -89,7 +89,7 @@ it('in a narrow window, the buttons above a collage show their whole texts', asy
 
 it("if the window fills half of a laptop's screen, a photo can be dragged by its middle to another slot", async () => {
   const { page } = orvella
-  await dropFiles(page, await Promise.all([40, 90, 140, 190].map(photo)))
+  await dropFiles(page, await Promise.all([40, 90, 140, 190].map(createPhoto)))
   await button(/^Collage/).click()
   await slot(4).waitFor()
   await page.setViewportSize({ width: 768, height: 720 })
@@ -104,7 +104,7 @@ it("if the window fills half of a laptop's screen, a photo can be dragged by its
 
 it("if the window fills half of a laptop's screen, the wheel scrolls to all settings, and the collage stays visible", async () => {
   const { page } = orvella
-  await dropFiles(page, await Promise.all([40, 90].map(photo)))
+  await dropFiles(page, await Promise.all([40, 90].map(createPhoto)))
   await button(/^Collage/).click()
   await page.setViewportSize({ width: 768, height: 720 })
   await slot(1).hover()
@@ -121,7 +121,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   const { page, home } = orvella
   const fromPhone = join(pictures, 'phone.heic')
   copyFileSync(fileURLToPath(new URL('../host/images/phonePhoto.heic', import.meta.url)), fromPhone)
-  await dropFiles(page, await Promise.all([40, 90, 140, 190].map(photo)))
+  await dropFiles(page, await Promise.all([40, 90, 140, 190].map(createPhoto)))
   await button(/^Collage/).click()
   await slot(4).waitFor()
   await dropFiles(page, [fromPhone])

@@ -37,8 +37,10 @@ afterEach(async () => {
 })
 
 const actions = () => store.getActions().userCollections
-const named = (name: string) => store.getState().userCollections.collections.find((one) => one.name === name)
-const filesOf = (name: string) => getCollectionDisplayImages(named(name)).map(({ localPath }) => localPath!)
+const collectionNamed = (name: string) =>
+  store.getState().userCollections.collections.find((one) => one.name === name)
+const filesOf = (name: string) =>
+  getCollectionDisplayImages(collectionNamed(name)).map(({ localPath }) => localPath!)
 
 test("a guest's collection moves to the account at sign-in, and can be restored after another device has deleted it", async () => {
   const sea = { name: 'Sea', emoji: '🌊', color: '#2F6B80' }
@@ -48,14 +50,14 @@ test("a guest's collection moves to the account at sign-in, and can be restored 
   await store.getActions().auth.login(ada)
   await actions().loadUserCollections()
   const [onAccount] = server.person(ada.email).collections
-  expect([named('Sea')?.id, onAccount?.name]).toEqual([onAccount?.id, 'Sea'])
+  expect([collectionNamed('Sea')?.id, onAccount?.name]).toEqual([onAccount?.id, 'Sea'])
   expect(filesOf('Sea').map(existsSync)).toEqual([true])
 
   server.person(ada.email).collections = []
   await actions().refreshCollectionsFromAccount()
-  expect(named('Sea')?.missingFromAccount).toBe('deleted')
-  await actions().restoreMissingCollection(named('Sea')!.id)
-  expect(named('Sea')?.id).toBe(server.person(ada.email).collections[0]?.id)
+  expect(collectionNamed('Sea')?.missingFromAccount).toBe('deleted')
+  await actions().restoreMissingCollection(collectionNamed('Sea')!.id)
+  expect(collectionNamed('Sea')?.id).toBe(server.person(ada.email).collections[0]?.id)
   expect(filesOf('Sea').map(existsSync)).toEqual([true])
 })
 
@@ -67,10 +69,10 @@ test("a collection with another computer's photo isn't called empty while the li
 
   renameSync(saveFolder, `${saveFolder} away`)
   await actions().loadUserCollections()
-  expect(pictureCountToShow(named('Sea')!)).toBeNull()
+  expect(pictureCountToShow(collectionNamed('Sea')!)).toBeNull()
   renameSync(`${saveFolder} away`, saveFolder)
   await actions().refreshCollectionsFromAccount()
-  expect(pictureCountToShow(named('Sea')!)).toBe(1)
+  expect(pictureCountToShow(collectionNamed('Sea')!)).toBe(1)
 })
 
 test('a collection that is renamed while the library’s drive is disconnected keeps its new name', async () => {
@@ -83,10 +85,10 @@ test('a collection that is renamed while the library’s drive is disconnected k
   renameSync(saveFolder, `${saveFolder} away`)
   await actions().saveCollection({ ...sea, id, name: 'Ocean' })
   await actions().refreshCollectionsFromAccount([id])
-  expect(named('Ocean')?.isLibraryAway).toBe(true)
+  expect(collectionNamed('Ocean')?.isLibraryAway).toBe(true)
   renameSync(`${saveFolder} away`, saveFolder)
   await actions().refreshCollectionsFromAccount()
-  expect(named('Ocean')?.isLibraryAway).toBe(false)
+  expect(collectionNamed('Ocean')?.isLibraryAway).toBe(false)
 })
 
 test('a crop is stored on the account as a recipe, survives malformed answers, and is deleted with its row', async () => {
@@ -140,7 +142,7 @@ test('museum art keeps its title and artist in a collection, whether it was adde
   await actions().addImagesBulkThunk({ collectionId: id, imagesArray: [saved] })
 
   await actions().loadUserCollections({ force: true })
-  const texts = getCollectionDisplayImages(named('Trips')).map((one) => [one.title, artistOf(one)])
+  const texts = getCollectionDisplayImages(collectionNamed('Trips')).map((one) => [one.title, artistOf(one)])
   expect(texts).toEqual([
     ['Boats 2', 'Ida Holm'],
     [undefined, null],

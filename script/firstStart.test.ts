@@ -32,7 +32,7 @@ it('in the small window of the first steps, a user who has zoomed it to 150 % ca
 it('a new user can add TVs and open the settings with the keyboard alone', async () => {
   const { page, nextPage } = orvella
   const press = (key: string) => page.keyboard.press(key)
-  const heading = (name: string) => page.getByRole('heading', { name }).waitFor()
+  const waitForHeading = (name: string) => page.getByRole('heading', { name }).waitFor()
   const focused = () =>
     page.evaluate(() => {
       const element = document.activeElement
@@ -43,18 +43,18 @@ it('a new user can add TVs and open the settings with the keyboard alone', async
     expect(await focused()).toBe(name)
   }
 
-  await heading('Welcome!')
+  await waitForHeading('Welcome!')
   await press('Enter')
-  await heading('TV Orientation')
+  await waitForHeading('TV Orientation')
   await page.getByRole('radio', { name: 'Landscape' }).focus()
   await press('ArrowRight')
   await tabTo('Continue')
   await press('Enter')
-  await heading('Download Location')
+  await waitForHeading('Download Location')
   await page.getByText('~/Downloads').waitFor()
   await tabTo('Continue')
   await press('Enter')
-  await heading('Add Your First TV')
+  await waitForHeading('Add Your First TV')
   await tabTo('Scan Network')
   await press('Enter')
   for (const [found, name] of [
@@ -64,13 +64,13 @@ it('a new user can add TVs and open the settings with the keyboard alone', async
     await page.getByRole('button', { name: `Add ${found}` }).waitFor()
     await tabTo(`Add ${found}`)
     await press('Enter')
-    await heading('Name Your TV')
+    await waitForHeading('Name Your TV')
     await page.keyboard.type(name!)
     await press('Enter')
   }
   await tabTo('Continue')
   await press('Enter')
-  await heading('Sign In')
+  await waitForHeading('Sign In')
   await tabTo('Skip')
   await press('Enter')
   await page.getByText('2 TVs — Salon, Upstairs').waitFor()

@@ -110,7 +110,7 @@ it('Escape cancels a Japanese word that is being typed, and not the dialog aroun
   await browser.send('Input.imeSetComposition', { text: 'いえ', selectionStart: 2, selectionEnd: 2 })
   await page.keyboard.press('Escape')
   await browser.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
-  // A dialog that closes gives the focus back at once.
+  // If Escape had closed the dialog, the text field would have lost the focus.
   expect(await field.evaluate((element) => element === document.activeElement)).toBe(true)
   await page.keyboard.press('Escape')
   await eventually(async () => expect(await dialog.count()).toBe(0))

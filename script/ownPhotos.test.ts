@@ -50,7 +50,7 @@ const dialog = () => orvella.page.getByRole('dialog')
 const press = (name: string | RegExp) => dialog().getByRole('button', { name, exact: true }).click()
 const waitForText = (text: string) => orvella.page.getByText(text).first().waitFor()
 
-async function photo(name: string, width: number, height: number): Promise<string> {
+async function createPhoto(name: string, width: number, height: number): Promise<string> {
   const path = join(orvella.folder, name)
   // Photos with different widths get different colours, because Orvella doesn't send the same picture to a TV twice.
   const background = { r: 32, g: 96, b: width % 256 }
@@ -91,26 +91,26 @@ const downloads = async () =>
 
 /** Runs a task while the setting "Save Art Locally" is off. */
 async function withoutLocalCopies(task: () => Promise<void>) {
-  const flip = async () => {
+  const toggleSetting = async () => {
     await orvella.page.getByLabel('Settings', { exact: true }).click()
     await orvella.page.getByRole('switch', { name: /^Save Art Locally/ }).click()
     await orvella.page.getByLabel('Go to home').click()
   }
-  await flip()
+  await toggleSetting()
   await task()
-  await flip()
+  await toggleSetting()
 }
 
 it('with Save Art Locally off, only photos that the TV has refused are saved as files', () =>
   withoutLocalCopies(async () => {
     const [salon] = orvella.home.tvs
-    await drop([await photo('reef.jpg', 3900, 2160), await photo('surf.jpg', 3950, 2160)])
+    await drop([await createPhoto('reef.jpg', 3900, 2160), await createPhoto('surf.jpg', 3950, 2160)])
     await press('Send')
     await waitForText('2 images sent to Salon')
     expect(await downloads()).toBe(0)
 
     salon!.behaviour.uploadFault = 'storage is full'
-    await drop([await photo('lost.jpg', 4000, 2160), await photo('lost too.jpg', 4060, 2160)])
+    await drop([await createPhoto('lost.jpg', 4000, 2160), await createPhoto('lost too.jpg', 4060, 2160)])
     await press('Send')
     await waitForText("2 of 2 images couldn't be sent to Salon")
     expect(await downloads()).toBe(2)
@@ -127,7 +127,7 @@ it('if a TV is turned while the window shows something else, photos for it are f
   await orvella.page.getByRole('link', { name: 'Popular' }).click()
   for (const hangs of ['portrait', 'landscape'] as const) {
     orvella.home.tvs[0]!.behaviour.hangs = hangs
-    await drop([await photo('turned.jpg', 4020, 4020)])
+    await drop([await createPhoto('turned.jpg', 4020, 4020)])
     await eventually(async () => expect(await shape()).toBe(hangs))
     await orvella.page.keyboard.press('Escape')
     await eventually(async () => expect(await dialog().count()).toBe(0))
@@ -140,8 +140,8 @@ it('dropped photos and those in a dropped folder are saved in the mats in which 
   mkdirSync(folder)
   // A Mac stores a hidden file like the last one beside each photo on a memory card.
   for (const name of ['torn.jpg', '._sea.jpg']) writeFileSync(join(folder, name), 'no picture')
-  await photo('day 1/sea.jpg', 2400, 1600)
-  await drop([folder, await photo('scan.jpg', 900, 600)])
+  await createPhoto('day 1/sea.jpg', 2400, 1600)
+  await drop([folder, await createPhoto('scan.jpg', 900, 600)])
   await waitForText('· 2 skipped')
   await press('Include anyway')
   await waitForText('· 1 skipped')
@@ -165,7 +165,9 @@ it('dropped photos and those in a dropped folder are saved in the mats in which 
 it('after a photo was removed by keyboard, the focus is on its neighbour, and not on the dialog’s first control', async () => {
   const { page } = orvella
   await drop(
-    await Promise.all(['a.jpg', 'b.jpg', 'c.jpg'].map((name, place) => photo(name, 1800 + place, 1200))),
+    await Promise.all(
+      ['a.jpg', 'b.jpg', 'c.jpg'].map((name, place) => createPhoto(name, 1800 + place, 1200)),
+    ),
   )
   await dialog().locator('img').nth(2).waitFor()
   for (const [removed, next] of [
@@ -186,7 +188,7 @@ it('after a photo was removed by keyboard, the focus is on its neighbour, and no
 
 it('in a narrow window, the button for the TV of imported photos is not squeezed', async () => {
   const { page } = orvella
-  await drop([await photo('cove.jpg', 4010, 2160)])
+  await drop([await createPhoto('cove.jpg', 4010, 2160)])
   const tv = dialog().getByRole('button', { name: /^Salon/ })
   const { height } = (await tv.boundingBox())!
   await page.setViewportSize({ width: 480, height: 650 })
@@ -197,7 +199,7 @@ it('in a narrow window, the button for the TV of imported photos is not squeezed
 
 it('two fingers on a touch screen zoom a photo, and the part between them stays there', async () => {
   const { page } = orvella
-  await drop([await photo('beach.jpg', 3000, 2000)])
+  await drop([await createPhoto('beach.jpg', 3000, 2000)])
   await press('Adjust beach.jpg')
   await page.getByText('Square', { exact: true }).click()
   const opening = page.getByLabel('Picture, move it with the arrow keys')
@@ -252,7 +254,7 @@ it('a pinch on a trackpad zooms the grid under it, and never magnifies the whole
   expect(await magnificationAfterPinch(piece)).toBe(1)
   await eventually(async () => expect((await piece.boundingBox())!.width).toBeGreaterThan(1.2 * width))
 
-  await drop([await photo('beach.jpg', 3000, 2000)])
+  await drop([await createPhoto('beach.jpg', 3000, 2000)])
   await press('Adjust beach.jpg')
   await page.getByText('Whole', { exact: true }).click()
   expect(await magnificationAfterPinch(dialog().locator('img').first())).toBe(1)
@@ -282,7 +284,7 @@ it('a collection is synced to a TV, and a second sync sends nothing', async () =
 it('photos go to the portrait TV that was chosen, while Home shows another one, and their collection marks them', async () => {
   const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
   const before = salon!.pieces.length
-  await drop([await photo('lake.jpg', 3000, 2000), await photo('birch.jpg', 1600, 2400)])
+  await drop([await createPhoto('lake.jpg', 3000, 2000), await createPhoto('birch.jpg', 1600, 2400)])
   await press(/^Salon/)
   await press(/^Hallway/)
   await eventually(async () => expect(await dialog().count()).toBe(1))
@@ -304,7 +306,7 @@ it('changing the mats of 199 pieces on one TV does not delay a photo for another
   const before = hallway!.pieces.length
   const takeMats = salon!.pieces.filter(({ contentId, width }) => contentId < 'SAM' && width === 3840)
   const pieces = takeMats.slice(0, 199)
-  await drop([await photo('dunes.jpg', 3840, 2160)])
+  await drop([await createPhoto('dunes.jpg', 3840, 2160)])
   await press(/^Hallway/)
   await press(/^Salon/)
   await eventually(async () => expect(await dialog().count()).toBe(1))
@@ -328,8 +330,8 @@ it('changing the mats of 199 pieces on one TV does not delay a photo for another
 
 it('a sent photo is tracked by its own path, but a photo from a temporary folder by the path of its copy', async () => {
   const own = join(pictures, 'cliff.jpg')
-  renameSync(await photo('cliff.jpg', 1600, 2400), own)
-  const attached = await photo('mail.jpg', 1600, 2400)
+  renameSync(await createPhoto('cliff.jpg', 1600, 2400), own)
+  const attached = await createPhoto('mail.jpg', 1600, 2400)
   await drop([own, attached])
   await press('Send')
   // Both files have new names, but the same content as the photo "birch.jpg", which an earlier test has sent to
@@ -342,7 +344,7 @@ it('a sent photo is tracked by its own path, but a photo from a temporary folder
 it('with Save Art Locally off, a photo for a collection is saved only there', async () => {
   const before = await downloads()
   await withoutLocalCopies(async () => {
-    await drop([await photo('kelp.jpg', 4090, 2160)])
+    await drop([await createPhoto('kelp.jpg', 4090, 2160)])
     await press('Send')
     await waitForText('Image saved to Holiday')
     await eventually(async () => expect(await downloads()).toBe(before))

@@ -17,7 +17,7 @@ type SettingName = keyof PicturePreferences
 
 /** The entries of `ways` on which a setting has no effect. Each one needs a reason that a user would agree with. */
 const unconcerned: { [Name in SettingName]?: Way[] } = {
-  // In a new scene and on a wall, the user chooses art for each TV as it hangs.
+  // New scenes and walls know the orientation of each TV, so they don't need this setting.
   orientationMode: ['a new scene', 'a picture across a wall', 'a picture for each TV of a wall'],
 }
 

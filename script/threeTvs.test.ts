@@ -27,7 +27,7 @@ beforeAll(async () => {
 })
 afterAll(() => orvella.end())
 
-const ask = (name: string, ...args: unknown[]) =>
+const askHost = (name: string, ...args: unknown[]) =>
   orvella.host.handlers.call(name, { page: null, fromAssistant: false }, args)
 const go = (name: string) => orvella.page.getByRole('link', { name, exact: true }).click()
 const pressInDialog = (name: string | RegExp) =>
@@ -44,10 +44,10 @@ const sentTo = (tv: number) => galleries()[tv]!.pieces.filter(({ work }) => !wor
  * resolves to the number of runs.
  */
 async function keepAutomationRunning(): Promise<() => Promise<number>> {
-  const { tv } = (await ask('settings.get')) as { tv: { selectedTVs: { deviceKey: string }[] } }
+  const { tv } = (await askHost('settings.get')) as { tv: { selectedTVs: { deviceKey: string }[] } }
   const localPath = join(orvella.folder, 'morning.jpg')
   const artwork = { kind: 'local', localPath, title: 'Morning' }
-  const { id } = (await ask('scheduler.create', {
+  const { id } = (await askHost('scheduler.create', {
     name: 'Good morning',
     targetType: 'specific-tv',
     targetDeviceKey: tv.selectedTVs[2]!.deviceKey,
@@ -59,7 +59,7 @@ async function keepAutomationRunning(): Promise<() => Promise<number>> {
     for (; !isOver; runs++) {
       const background = { r: (runs * 7) % 256, g: runs % 256, b: 90 }
       await sharp({ create: { width: 400, height: 300, channels: 3, background } }).toFile(localPath)
-      expect(await ask('scheduler.runNow', id)).toMatchObject({ ok: true })
+      expect(await askHost('scheduler.runNow', id)).toMatchObject({ ok: true })
     }
     return runs
   }
@@ -96,7 +96,7 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   await eventually(() => expect(sentTo(1)).toHaveLength(2))
 
   home.tvs[0]!.behaviour.confirmAfterMs = 0
-  await eventually(async () => expect(await ask('collections.getActiveTvSyncs')).toEqual([]))
+  await eventually(async () => expect(await askHost('collections.getActiveTvSyncs')).toEqual([]))
   expect(sentTo(0)).toHaveLength(synced.length)
   expect(sentTo(1)).toHaveLength(2)
   const runs = await endAutomation()

@@ -22,7 +22,7 @@ afterAll(async () => {
   rmSync(pictures, { recursive: true })
 })
 
-async function photo(hue: number): Promise<string> {
+async function createPhoto(hue: number): Promise<string> {
   const path = join(pictures, `${hue}.jpg`)
   const background = `hsl(${hue}, 70%, 50%)`
   await sharp({ create: { width: 1920, height: 1080, channels: 3, background } }).toFile(path)
@@ -69,7 +69,7 @@ it('half a scene, collage and automation, and the art for a wall, are still ther
   await page.getByRole('link', { name: 'Scenes' }).click()
   await button('New scene').first().click()
   await page.getByLabel('Scene name').fill('Quiet evening')
-  await dropFiles(page, await Promise.all([0, 90, 180].map(photo)))
+  await dropFiles(page, await Promise.all([0, 90, 180].map(createPhoto)))
   await button(/^Collage/).click()
   await template().click()
   await page.getByRole('link', { name: 'Automations' }).click()
@@ -98,15 +98,15 @@ it('half a scene, collage and automation, and the art for a wall, are still ther
 it('photos that are being imported are still there after the window was closed, with the crops that the user has chosen', async () => {
   const button = (name: string | RegExp) => page.getByRole('dialog').last().getByRole('button', { name })
   await page.getByLabel('Go to home').click()
-  await dropFiles(page, await Promise.all([30, 60].map(photo)))
+  await dropFiles(page, await Promise.all([30, 60].map(createPhoto)))
   await button('Adjust 30.jpg').click()
   await page.getByText('Square', { exact: true }).click()
   await button('Done').click()
-  const isAdjusted = () => page.getByText('1 adjusted').waitFor()
-  await isAdjusted()
+  const waitUntilAdjusted = () => page.getByText('1 adjusted').waitFor()
+  await waitUntilAdjusted()
 
   page = await reopen(page, { endsPage: true })
-  await isAdjusted()
+  await waitUntilAdjusted()
   await button('Adjust 60.jpg').waitFor()
   await button('Close').click()
   await button('Discard').click()

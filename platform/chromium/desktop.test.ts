@@ -231,7 +231,8 @@ describe('a window', () => {
   it.runIf(process.platform !== 'win32')(
     'lets its user choose photos on a NAS that has no drive letter on Windows',
     async () => {
-      // On this system, the address is the name of a folder inside the current one.
+      // Only Windows opens such an address. Other systems take it for the name of a folder, so the test creates this
+      // folder.
       vi.spyOn(process, 'cwd').mockReturnValue(opened.folder)
       const folder = join(opened.folder, String.raw`\\NAS\Photos`)
       mkdirSync(folder)

@@ -163,7 +163,7 @@ export class ChromiumDesktop implements Desktop {
 
   /** Prepares the browser. Call `requestSingleInstance` before this. Otherwise, no window can be opened. */
   whenReady(): Promise<void> {
-    this.ready ??= this.prepare()
+    this.ready ??= this.prepareToOpenWindows()
     return this.ready
   }
 
@@ -175,7 +175,7 @@ export class ChromiumDesktop implements Desktop {
     return this.options.display ?? (isThereADisplay(this.platform) ? 'screen' : 'none')
   }
 
-  private async prepare(): Promise<void> {
+  private async prepareToOpenWindows(): Promise<void> {
     // In a smoke test, the server isn't started, so no browser is needed.
     if (!this.server.isListening) return
     mkdirSync(this.paths.temp, { recursive: true, mode: 0o700 })
@@ -230,7 +230,7 @@ export class ChromiumDesktop implements Desktop {
       this.events.fire('launch-of-newer-version')
     if (this.isEnding) return this.events.fireAndCheckIfPrevented('launch-while-ending') ? '' : ENDING
     setImmediate(() => this.events.fire('second-instance', launch.argv, wasOpenedAtLogin(launch.argv)))
-    return this.hasDisplay ? '' : this.invitation
+    return this.hasDisplay ? '' : this.howToOpenInBrowser
   }
 
   /**
@@ -284,7 +284,7 @@ export class ChromiumDesktop implements Desktop {
     const window = this.openWindows.create(options)
     if (!this.hasDisplay) {
       this.overlays.redirectTabsOfClosedWindows()
-      if (options.show) (this.options.tell ?? console.log)(this.invitation)
+      if (options.show) (this.options.tell ?? console.log)(this.howToOpenInBrowser)
     }
     return window
   }
@@ -293,7 +293,7 @@ export class ChromiumDesktop implements Desktop {
     return this.openWindows.allExceptQuestionWindows()
   }
 
-  private get invitation(): string {
+  private get howToOpenInBrowser(): string {
     const address = this.server.addressWithSecret
     return `There is no display here. Open Orvella in a browser on this computer: ${address}`
   }

@@ -34,7 +34,7 @@ interface Prepared {
   file: UpdateFile
 }
 
-const readyText = ({ version, file }: Prepared) => JSON.stringify([version, file.sha512])
+const readyFileContent = ({ version, file }: Prepared) => JSON.stringify([version, file.sha512])
 
 /** Updates a copy of Orvella that is a plain folder. Its feed of releases is signed by the developers. */
 export class FeedUpdater implements Updater {
@@ -126,7 +126,7 @@ export class FeedUpdater implements Updater {
     const { file, ...description } = found
     if (this.ready !== found.version) {
       this.ready = null
-      await this.prepare(found.version, file)
+      await this.downloadAndPrepareCopy(found.version, file)
       this.ready = found.version
     }
     this.events.fire('update-downloaded', description)
@@ -139,7 +139,7 @@ export class FeedUpdater implements Updater {
   private async reusePreparedUpdate({ version, file }: Prepared): Promise<boolean> {
     if (this.ready || this.downloading) return false
     const prepared = await readFile(this.readyFile, 'utf8').catch(() => null)
-    if (prepared !== readyText({ version, file })) return false
+    if (prepared !== readyFileContent({ version, file })) return false
     // Starts the copy as a test, because some of its files may be incomplete after a power failure.
     const works = await this.assertCopyStarts(join(this.updateFolder, 'new'), version).then(
       () => true,
@@ -171,7 +171,7 @@ export class FeedUpdater implements Updater {
    * Prepares the new copy, so that only two renames are left to install it. If a step fails, the update folder is
    * deleted.
    */
-  private async prepare(version: string, file: UpdateFile): Promise<void> {
+  private async downloadAndPrepareCopy(version: string, file: UpdateFile): Promise<void> {
     const { updateFolder } = this
     const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
@@ -197,7 +197,7 @@ export class FeedUpdater implements Updater {
       // The swap script gets its own copy of Node.js, because some systems refuse to move a running program.
       await copyFile(process.execPath, this.swapFiles.runtime).catch(throwUnpackingFailed)
       await copyFile(this.options.swapProgram, this.swapFiles.script)
-      await writeFile(this.readyFile, readyText({ version, file }))
+      await writeFile(this.readyFile, readyFileContent({ version, file }))
     } catch (error) {
       await this.deleteUpdateFolder().catch(() => {})
       throw error

@@ -52,7 +52,10 @@ export class Household {
     readonly computers: [Computer, Computer],
   ) {}
 
-  /** Starts the servers. The computers have to be started separately, so that `close` can end them if that fails. */
+  /**
+   * Starts the servers. The computers have to be started separately, so that `close` can end them if one of them
+   * doesn't start.
+   */
   static async create(): Promise<Household> {
     const folder = mkdtempSync(join(tmpdir(), 'household-'))
     const server = await startAccountServer({ people })

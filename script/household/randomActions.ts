@@ -24,7 +24,7 @@ const actions: Record<string, [weight: number, act: (turn: Turn) => Promise<unkn
   load: [8, ({ computer }) => loadCollections(computer)],
   refresh: [4, ({ computer }) => computer.callStoreAction('userCollections.refreshCollectionsFromAccount')],
   'sign out': [3, ({ computer }) => computer.callStoreAction('auth.logout')],
-  'sign in': [4, ({ computer }) => computer.callStoreAction('auth.login', oneOf(people))],
+  'sign in': [4, ({ computer }) => computer.callStoreAction('auth.login', randomItemOf(people))],
   'wrong list': [6, breakNextList],
   'drive away': [2, workWithoutDrive],
   kill: [2, killWhileAdding],
@@ -56,7 +56,7 @@ export async function runRandomActions(household: Household, count: number): Pro
   let left = count
   const useComputer = async (computer: Computer) => {
     while ((left -= 1) >= 0) {
-      const name = oneOf(weightedNames)!
+      const name = randomItemOf(weightedNames)!
       const seen = await computer.readStoreState()
       household.reportForeignCollections(seen, computer)
       household.log.push(`${computer.name}, ${nameFromEmail(seen.user)}: ${name}`)
@@ -77,7 +77,9 @@ async function createCollection({ household, computer, seen }: Turn) {
 }
 
 async function addPicture({ household, computer, seen }: Turn, kind: 'art' | 'photo' | 'crop') {
-  const shown = oneOf(seen.collections.filter(({ name, isMissing }) => name !== 'Downloads' && !isMissing))
+  const shown = randomItemOf(
+    seen.collections.filter(({ name, isMissing }) => name !== 'Downloads' && !isMissing),
+  )
   const collection = household.collections.find(({ name }) => name === shown?.name)
   if (!shown || !collection) return
   const number = household.nextNumber()
@@ -116,10 +118,10 @@ function describePicture(kind: 'art' | 'photo' | 'crop', id: string, localPath: 
 }
 
 async function removePicture({ household, computer, seen }: Turn) {
-  const shown = oneOf(seen.collections.filter(({ rows, files }) => rows.length + files.length > 0))
+  const shown = randomItemOf(seen.collections.filter(({ rows, files }) => rows.length + files.length > 0))
   if (!shown) return
-  const row = oneOf(shown.rows)
-  const file = row ? shown.files.find(({ original }) => original?.id === row.art) : oneOf(shown.files)
+  const row = randomItemOf(shown.rows)
+  const file = row ? shown.files.find(({ original }) => original?.id === row.art) : randomItemOf(shown.files)
   const picture = household.pictures.find(({ id }) => id === (row?.art ?? file?.title))
   if (!picture) return
   const payload = { collectionId: shown.id, image: file ?? row }
@@ -131,7 +133,7 @@ async function removePicture({ household, computer, seen }: Turn) {
 }
 
 async function deleteCollection({ household, computer, seen }: Turn) {
-  const shown = oneOf(seen.collections.filter(({ name }) => name !== 'Downloads'))
+  const shown = randomItemOf(seen.collections.filter(({ name }) => name !== 'Downloads'))
   const collection = household.collections.find(({ name }) => name === shown?.name)
   if (!shown || !collection) return
   const change = computer.callStoreAction('userCollections.deleteCollection', shown.id)
@@ -152,7 +154,7 @@ async function addTv({ household, computer, seen }: Turn) {
 }
 
 async function renameTv({ household, computer, seen }: Turn) {
-  const ip = oneOf(seen.tvs)
+  const ip = randomItemOf(seen.tvs)
   const name = `TV ${household.nextNumber()}`
   if (ip) await computer.callStoreAction('tvManagement.saveSelectedTV', { ip, name })
 }
@@ -160,7 +162,7 @@ async function renameTv({ household, computer, seen }: Turn) {
 /** Makes the account server give a wrong answer to the next request for one of its lists. */
 async function breakNextList({ household: { server, log } }: Turn) {
   server.clearFaults()
-  const [list, fault] = [oneOf(lists)!, { ...oneOf(oddAnswers)!, times: 1 }]
+  const [list, fault] = [randomItemOf(lists)!, { ...randomItemOf(oddAnswers)!, times: 1 }]
   log.push(`${list} gets ${JSON.stringify(fault)}`)
   server.fault(list, fault)
 }
@@ -181,7 +183,7 @@ async function workWithoutDrive(turn: Turn) {
 }
 
 async function killWhileAdding(turn: Turn) {
-  const addition = addPicture(turn, oneOf(['art', 'photo', 'crop'] as const)!)
+  const addition = addPicture(turn, randomItemOf(['art', 'photo', 'crop'] as const)!)
   await pause(Math.random() * 150)
   await turn.computer.killOrvella()
   await addition
@@ -192,7 +194,7 @@ function loadCollections(computer: Computer) {
   return computer.callStoreAction('userCollections.loadUserCollections', { force: true })
 }
 
-function oneOf<T>(list: readonly T[]): T | undefined {
+function randomItemOf<T>(list: readonly T[]): T | undefined {
   return list[Math.floor(Math.random() * list.length)]
 }
 

@@ -71,7 +71,7 @@ it('two computers of one user change the same collections in turns, and both sho
     await there.startOrvella()
     await there.callStoreAction('userCollections.loadUserCollections')
     expect(await shownOn(there)).toEqual([last, last])
-    // A computer can be closed although its Orvella has already ended.
+    // Checks that `close` below also works for a computer whose Orvella has already ended.
     await there.killOrvella()
   } finally {
     await Promise.all(computers.map((computer) => computer.close().catch(() => {})))

@@ -20,6 +20,6 @@ it("the browser shows no warning about its flags above the page, also if its use
   onTestFinished(() => browser.close())
   const [page] = browser.pages()
   const heightAbovePage = await page!.evaluate(() => outerHeight - innerHeight)
-  // On some systems, the window has a title bar. A warning is higher.
+  // The window may have a title bar, which is lower than 40 pixels. A warning above the page would be higher.
   expect(heightAbovePage).toBeLessThan(40)
 })

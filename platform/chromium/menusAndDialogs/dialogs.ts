@@ -32,7 +32,7 @@ export class Dialogs {
     options: MessageBoxOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ response: number }> {
-    const answer = await this.ask({ kind: 'message', options }, owner)
+    const answer = await this.askUnlessAlreadyOpen({ kind: 'message', options }, owner)
     return { response: typeof answer === 'number' ? answer : (options.cancelId ?? 0) }
   }
 
@@ -43,7 +43,7 @@ export class Dialogs {
     const opensFiles = options.kind === 'file'
     const first = options.defaultPath ?? (opensFiles ? await this.findLastFolder() : undefined)
     const folder = await this.readFirstFolder(first)
-    const answer = await this.ask({ kind: 'open', options, folder }, owner)
+    const answer = await this.askUnlessAlreadyOpen({ kind: 'open', options, folder }, owner)
     const paths = Array.isArray(answer) ? answer.map(String) : []
     if (opensFiles && paths[0]) await this.rememberLastFolder(dirname(paths[0]))
     return { canceled: paths.length === 0, paths }
@@ -56,7 +56,10 @@ export class Dialogs {
     const { defaultPath = '' } = options
     const place = isAbsolute(defaultPath) ? dirname(defaultPath) : this.system.paths.downloads
     const folder = await this.readFirstFolder(place)
-    const answer = await this.ask({ kind: 'save', options, folder, name: basename(defaultPath) }, owner)
+    const answer = await this.askUnlessAlreadyOpen(
+      { kind: 'save', options, folder, name: basename(defaultPath) },
+      owner,
+    )
     const path = typeof answer === 'string' ? answer : null
     return { canceled: path === null, path }
   }
@@ -112,7 +115,10 @@ export class Dialogs {
   }
 
   /** Shows a dialog. Returns null if the same dialog is already open, for example after a double-click. */
-  private async ask(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
+  private async askUnlessAlreadyOpen(
+    question: DialogQuestion,
+    owner?: DesktopWindow | null,
+  ): Promise<unknown> {
     const text = JSON.stringify(question)
     if (this.openQuestions.has(text)) return null
     this.openQuestions.add(text)

@@ -34,15 +34,16 @@ export class Admission {
   }
 
   /**
-   * Whether the request has the server's own host name. Other websites could point their host names to this computer.
+   * Whether the request has the server's own host name. Another website could point its host name to this computer, and
+   * its pages could then send requests to this server.
    */
   hasOwnHostName(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${this.hostName}:${this.port}`
   }
 
   /**
-   * Whether the request may come from a second copy of Orvella that was just started. It doesn't know the server's own
-   * host name.
+   * Whether the request may come from a second copy of Orvella that was just started. Such a copy uses 127.0.0.1,
+   * because it doesn't know the server's own host name.
    */
   mayBeFromSecondCopyOfOrvella(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${LOOPBACK}:${this.port}` && headers.origin === undefined

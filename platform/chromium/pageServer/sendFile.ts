@@ -44,7 +44,7 @@ export async function sendFile(
 ): Promise<void> {
   const file = await open(path)
   try {
-    const { size, mtimeMs, isFile } = await describe(file)
+    const { size, mtimeMs, isFile } = await readFileStats(file)
     if (!isFile) throw Object.assign(new Error(`${path} is no file`), { code: 'EISDIR' })
     const validator = `"${size.toString(36)}-${Math.round(mtimeMs * 1000).toString(36)}"`
     const common = {
@@ -93,7 +93,7 @@ export async function sendFile(
   }
 }
 
-async function describe(file: FileHandle) {
+async function readFileStats(file: FileHandle) {
   const stats = await file.stat()
   return { size: stats.size, mtimeMs: stats.mtimeMs, isFile: stats.isFile() }
 }

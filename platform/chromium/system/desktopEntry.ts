@@ -18,9 +18,10 @@ export function desktopEntryFor(command: readonly string[], moreLines: readonly 
 const WINDOW_NAME = `chrome-127.0.0.1_${START_PATH.replaceAll('/', '_')}-Default`
 
 /**
- * Tells Wayland desktops the name and icon of Orvella's windows. Otherwise, GNOME shows `WINDOW_NAME` and a generic icon
- * in its top bar. Desktops look for this file only in the user's real home folder, so it is there even if Orvella uses
- * another one. They don't list it among the user's applications.
+ * Writes a file that tells Wayland desktops the name and icon of Orvella's windows. Without it, GNOME shows
+ * `WINDOW_NAME` and a generic icon in its top bar. Desktops look for such files only in the user's real home folder, so
+ * the file is there even if Orvella uses another home folder. With `NoDisplay`, it isn't listed among the user's
+ * applications.
  */
 export function nameWindowsOnWayland(command: readonly string[], icon: string, env = process.env): void {
   if (!env.WAYLAND_DISPLAY) return

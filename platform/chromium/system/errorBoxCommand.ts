@@ -19,7 +19,7 @@ export function errorBoxCommand(
     return ['osascript', [...lines.flatMap((line) => ['-e', line]), title, text]]
   }
   if (platform === 'win32') {
-    const box = `[Windows.Forms.MessageBox]::Show(${quoted(text)}, ${quoted(title)}, 'OK', 'Error')`
+    const box = `[Windows.Forms.MessageBox]::Show(${quoteForPowerShell(text)}, ${quoteForPowerShell(title)}, 'OK', 'Error')`
     const script = Buffer.from(`Add-Type -AssemblyName System.Windows.Forms; ${box}`, 'utf16le')
     // PowerShell needs a console, and a detached process has none. So `start` opens one for PowerShell.
     const options = ['-NoProfile', '-WindowStyle', 'Hidden', '-EncodedCommand', script.toString('base64')]
@@ -37,4 +37,4 @@ export function errorBoxCommand(
  * Quotes a text for PowerShell. Doubles all single quotes in it, also typographic ones, because PowerShell treats each
  * of them as the end of a text.
  */
-const quoted = (text: string) => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`
+const quoteForPowerShell = (text: string) => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`

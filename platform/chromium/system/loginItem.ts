@@ -81,7 +81,7 @@ export class LoginItem {
   }
 
   private get content(): string {
-    return startFile(this.platform, [...this.command, LOGIN_FLAG])
+    return createStartFileContent(this.platform, [...this.command, LOGIN_FLAG])
   }
 
   private read(): string | null {
@@ -96,7 +96,7 @@ export class LoginItem {
 /** Linux desktops add one of these lines to the file when the user switches the login item off in their settings. */
 const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m
 
-function startFile(platform: PlatformName, command: string[]): string {
+function createStartFileContent(platform: PlatformName, command: string[]): string {
   if (platform === 'win32') {
     const [node, ...args] = command.map((part) => `"${part.replaceAll('%', '%%')}"`)
     return windowsStartFile(node!, args)

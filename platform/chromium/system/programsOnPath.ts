@@ -10,7 +10,7 @@ export function isOnPath(program: string, env = process.env): boolean {
 export function isExecutableFile(path: string): boolean {
   try {
     accessSync(path, constants.X_OK)
-    // For a folder, this right means that it can be opened.
+    // Folders have this right, too: it then means that they can be opened.
     return !statSync(path).isDirectory()
   } catch {
     return false

@@ -87,7 +87,7 @@ function throwUnlessPortIsInUse(error: unknown, folder: string): void {
  */
 export async function showRunningCopyAndGetMessage(folder: string, argv: string[]): Promise<string | null> {
   for (;;) {
-    const running = readRunning(folder)
+    const running = readRunningCopy(folder)
     const answer = running && (await sendLaunchToVerifiedCopy(running, { argv }))
     if (answer?.text !== ENDING) return answer?.text ?? null
     await pauseBeforeRetry()
@@ -107,7 +107,7 @@ async function findRunningCopy(
   patienceMs: number,
 ): Promise<'running' | 'ending' | 'none'> {
   for (const end = Date.now() + patienceMs; Date.now() < end;) {
-    const running = readRunning(folder)
+    const running = readRunningCopy(folder)
     if (running?.port === port) {
       const answer = await sendLaunchToVerifiedCopy(running, launch)
       if (answer?.text === ENDING) {
@@ -160,7 +160,10 @@ async function sendLaunchToVerifiedCopy(running: Running, launch: Launch): Promi
   return postLaunchMessage(port, { key, ...launch })
 }
 
-/** Windows only lets the program that the user has just started pass on this right, and that is this copy. */
+/**
+ * Allows the running copy to bring its window to the front. On Windows, only the program that the user has just started
+ * can allow this, which is this copy.
+ */
 async function letRunningCopyComeToFront(): Promise<void> {
   try {
     // Only Windows has the package that this module loads.
@@ -229,7 +232,7 @@ function choosePort(folder: string, previous: number): number {
   return FIRST_PORT + (drawn % (LAST_PORT - FIRST_PORT + 1))
 }
 
-function readRunning(folder: string): Running | null {
+function readRunningCopy(folder: string): Running | null {
   try {
     return JSON.parse(readFileSync(join(folder, 'running.json'), 'utf8')) as Running
   } catch {

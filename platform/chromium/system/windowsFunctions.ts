@@ -11,11 +11,12 @@ interface Koffi {
 type WindowsFunction = (...args: unknown[]) => unknown
 type WindowProcedure = (window: unknown, message: number, wParam: number, lParam: number) => unknown
 
-// Only the packages with koffi's code for Windows are installed. The package `koffi` would be installed on all systems.
+// Loads koffi from its package for Windows, which is only installed there. The package `koffi` would be installed on
+// all systems.
 const koffi = createRequire(import.meta.url)(`@koromix/koffi-win32-${process.arch}`) as Koffi
 
 /** The declarations have no names: "int (void *window)" stands for "int SetForegroundWindow(void *window)". */
-function load<Name extends string>(library: string, declarations: Record<Name, string>) {
+function loadFunctions<Name extends string>(library: string, declarations: Record<Name, string>) {
   const loaded = koffi.load(library)
   const functions = Object.entries<string>(declarations).map(([name, declaration]) => [
     name,
@@ -46,15 +47,15 @@ export const iconDataSize = size
 koffi.proto('intptr WindowProcedure(void *window, uint message, uintptr wParam, intptr lParam)')
 export const toWindowProcedure = (callback: WindowProcedure) => koffi.register(callback, 'WindowProcedure *')
 
-export const { OpenProcess } = load('kernel32.dll', {
+export const { OpenProcess } = loadFunctions('kernel32.dll', {
   OpenProcess: 'void *(uint access, int inherit, uint id)',
 })
 
-export const { Shell_NotifyIconW } = load('shell32.dll', {
+export const { Shell_NotifyIconW } = loadFunctions('shell32.dll', {
   Shell_NotifyIconW: 'int (uint message, NOTIFYICONDATAW *data)',
 })
 
-export const user32 = load('user32.dll', {
+export const user32 = loadFunctions('user32.dll', {
   AllowSetForegroundWindow: 'int (uint process)',
   AppendMenuW: 'int (void *menu, uint flags, uintptr idOrSubmenu, str16 text)',
   CreatePopupMenu: 'void *()',

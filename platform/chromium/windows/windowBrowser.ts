@@ -81,7 +81,7 @@ export class WindowBrowser implements BrowserOfWindow {
     const bounds = centredBounds(last.size, last.screen)
     const startPage = this.options.startPages.add()
     this.early = {
-      browser: this.start(this.options.origin + startPage.path, bounds).catch(() => null),
+      browser: this.startBrowserWithRetries(this.options.origin + startPage.path, bounds).catch(() => null),
       startPage,
       bounds,
     }
@@ -104,7 +104,7 @@ export class WindowBrowser implements BrowserOfWindow {
     this.updating = this.updating
       .then(async () => {
         this.isUpdateWaiting = false
-        await this.matchWindows()
+        await this.updateBrowserNow()
       })
       .catch((error: unknown) => console.error('[Desktop] A window could not be shown or closed:', error))
   }
@@ -154,7 +154,7 @@ export class WindowBrowser implements BrowserOfWindow {
     if (this.isUpdateWaiting) await this.waitForUpdates()
   }
 
-  private async matchWindows(): Promise<void> {
+  private async updateBrowserNow(): Promise<void> {
     if (this.options.runsWithoutWindows && !this.windows.some((window) => window.visible))
       await this.browser?.waitForEndIfWithoutPages()
     const visible = this.windows.filter((window) => window.visible)
@@ -164,7 +164,7 @@ export class WindowBrowser implements BrowserOfWindow {
     if (headless) await this.endEarlyBrowserIfUnused()
     this.headless = headless
     for (const window of wanted) {
-      if (!window.tab) await this.open(window)
+      if (!window.tab) await this.openWindow(window)
     }
     if (this.browser) await this.closeOtherTabs(this.browser, wanted)
   }
@@ -180,7 +180,7 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   /** Opens a start page first, because the browser can't load the real page before it has the cookie. */
-  private async open(window: ChromiumWindow): Promise<void> {
+  private async openWindow(window: ChromiumWindow): Promise<void> {
     const { headless } = this
     const { browser, address, open, openedAt } = await this.openStartPage(window)
     const page = withWindowId(this.options.origin + window.options.page, window.id)
@@ -202,7 +202,7 @@ export class WindowBrowser implements BrowserOfWindow {
         await browser.hideHeadlessUserAgent(tab)
         open(page)
       } else {
-        await this.place(browser, tab, window, openedAt)
+        await this.placeWindow(browser, tab, window, openedAt)
       }
       if (window.options.openDevTools && !headless) await browser.openDevTools(tab)
     } catch (error) {
@@ -228,7 +228,7 @@ export class WindowBrowser implements BrowserOfWindow {
     const started = await early?.browser
     const { path, open } = started ? early!.startPage : this.options.startPages.add()
     const address = this.options.origin + path
-    const browser = (this.browser ??= started ?? (await this.start(address, opensAt)))
+    const browser = (this.browser ??= started ?? (await this.startBrowserWithRetries(address, opensAt)))
     this.early = null
     if (joins && !headless && this.options.openAnother) this.options.openAnother(address)
     else if (joins) await browser.createTab(address)
@@ -236,7 +236,7 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   /** Moves a new window to its place. `openedAt` is where the browser has opened it, if this is known. */
-  private async place(
+  private async placeWindow(
     browser: BrowserProcess,
     tab: Tab,
     window: ChromiumWindow,
@@ -266,10 +266,16 @@ export class WindowBrowser implements BrowserOfWindow {
     return { ...cookie, ...source, httpOnly: true, sameSite: 'Strict' }
   }
 
-  private async start(address: string, bounds: Partial<Bounds> & Size): Promise<BrowserProcess> {
+  private async startBrowserWithRetries(
+    address: string,
+    bounds: Partial<Bounds> & Size,
+  ): Promise<BrowserProcess> {
     for (let tries = 1; ; tries += 1) {
       try {
-        return await this.options.start!({ address, headless: this.headless, bounds }, this.events())
+        return await this.options.start!(
+          { address, headless: this.headless, bounds },
+          this.createBrowserEvents(),
+        )
       } catch (error) {
         if (tries === START_TRIES) {
           if (!this.headless) this.options.onStartFailed()
@@ -294,7 +300,7 @@ export class WindowBrowser implements BrowserOfWindow {
     await browser?.end()
   }
 
-  private events(): BrowserEvents {
+  private createBrowserEvents(): BrowserEvents {
     return {
       onTabClosed: (tab) => {
         const window = this.windowOf(tab)

@@ -91,7 +91,10 @@ class FileDialog {
   private readonly countOrHint = createElement('span', { className: 'gap detail' })
   private readonly confirm: HTMLButtonElement
   private folder: Folder
-  /** Increases each time the user opens a folder. */
+  /**
+   * How many folders the user has opened so far. If a folder is read late, this shows whether another one was opened
+   * since.
+   */
   private visits = 0
   /** Opens the folder that the user types above the files. Null while there is no text field for it. */
   private openTypedFolder: (() => void) | null = null

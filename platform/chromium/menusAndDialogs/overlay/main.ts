@@ -60,7 +60,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
       showMenuButton({
         items: menu,
         trayItems: message.hasTray ? async () => (await ask({ about: 'tray-menu' })) as DrawnItem[] : null,
-        onChosen: choose,
+        onChosen: sendChosenItem,
       })
       break
     case 'question':
@@ -85,7 +85,7 @@ socket.addEventListener('close', () => {
   drawMessageBox({ message: 'Orvella has stopped.', detail, buttons: ['OK'] }, () => {})
 })
 
-function choose(key: string): void {
+function sendChosenItem(key: string): void {
   send({ type: 'choose', key })
 }
 
@@ -106,7 +106,7 @@ addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, 
 // If the user opens a context menu with a key, the menu appears at the focused element and not at the mouse pointer.
 addEventListener('contextmenu', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { capture: true })
 
-handleMenuAndBlockBrowserShortcuts(() => menu, choose)
+handleMenuAndBlockBrowserShortcuts(() => menu, sendChosenItem)
 
 addEventListener('contextmenu', (event) => {
   const target = event.composedPath()[0]

@@ -24,7 +24,7 @@ export class LinuxTrayIcon implements DesktopTray {
       else this.rows[Number(line)]?.run?.()
     })
     yad.stdin!.on('error', () => {})
-    this.tell(`tooltip:${toolTip}`)
+    this.sendLineToYad(`tooltip:${toolTip}`)
   }
 
   /** Returns null if yad isn't installed. */
@@ -51,7 +51,7 @@ export class LinuxTrayIcon implements DesktopTray {
         const text = this.rows
           .map(({ label, run }, index) => escapeForYad(label) + (run ? `!echo ${index}` : ''))
           .join('|')
-        if (text !== this.shown) this.tell(`menu:${text}`)
+        if (text !== this.shown) this.sendLineToYad(`menu:${text}`)
         this.shown = text
       })
       .catch((error: unknown) => console.warn('[Desktop] The menu of the tray could not be built:', error))
@@ -61,7 +61,7 @@ export class LinuxTrayIcon implements DesktopTray {
    * yad reads each line as an instruction, and some instructions run commands. So a text such as a TV's name must not
    * contain a line end. For yad, "\r", NUL and U+2029 are line ends, too.
    */
-  private tell(line: string): void {
+  private sendLineToYad(line: string): void {
     if (this.yad.stdin!.writable) this.yad.stdin!.write(`${withoutControlCharacters(line)}\n`)
   }
 }

@@ -20,7 +20,9 @@ export class WindowsTrayIcon implements DesktopTray {
     setTimeout(START_AFTER_MS)
       // On Windows, Node.js kills its child processes when it ends, and a killed program leaves its icon behind. A
       // detached one isn't killed. It removes its icon and ends when it notices that Orvella has ended.
-      .then(() => this.answer(spawn(process.execPath, [program, icon, toolTip], { detached: true })))
+      .then(() =>
+        this.answerTrayProgram(spawn(process.execPath, [program, icon, toolTip], { detached: true })),
+      )
       .catch(warnOfFailure)
   }
 
@@ -32,7 +34,7 @@ export class WindowsTrayIcon implements DesktopTray {
   refreshMenu(): void {}
 
   /** Answers the program's lines. A line is either "menu", which asks for the menu, or the key of the chosen item. */
-  private answer(program: ChildProcess): void {
+  private answerTrayProgram(program: ChildProcess): void {
     // The menu that the program shows. The next one may have other items under the same keys.
     let menu: MenuItem[] = []
     createInterface({ input: program.stdout! }).on('line', (line) => {

@@ -45,7 +45,7 @@ const TRY_AGAIN_MS = 10_000
 const [iconFile, toolTip] = process.argv.slice(2)
 const orvella = OpenProcess(SYNCHRONIZE, 0, process.ppid)
 
-// Otherwise, Windows would draw the icon and the menu for a low resolution, and enlarge them.
+// Without this call, Windows would draw the icon and the menu for a low resolution, and enlarge them.
 user32.SetProcessDpiAwarenessContext(PER_MONITOR_AWARE_V2)
 const iconSize = user32.GetSystemMetrics(SM_CXSMICON)
 
@@ -118,7 +118,7 @@ function createMenu(items: DrawnItem[], keys: string[]): unknown {
 function openMenu({ x, y }: { x: number; y: number }): void {
   const keys: string[] = []
   const menu = createMenu(askForMenu(), keys)
-  // Otherwise, the menu would stay open when the user clicks elsewhere.
+  // Without this call, the menu would stay open when the user clicks elsewhere.
   user32.SetForegroundWindow(window)
   const id = Number(user32.TrackPopupMenuEx(menu, TPM_BOTTOMALIGN_NONOTIFY_RETURNCMD, x, y, window, null))
   // Without another message, Windows may close the next menu at once.
