@@ -127,7 +127,7 @@ export function useAddTv({ isOnboarding = false }: AddTvOptions = {}) {
     isSaved: (tv: DiscoveredTv) => savedWithSameAddress(tv) !== null,
     choose,
     checking,
-    /** Lets the user name the TV that is being added. Null until there is one. */
+    /** Lets the user name the TV that is being added. Null while no TV is waiting for a name. */
     naming: candidate && { tv: candidate, name, setName, canSave, save, back: backToSearch },
     error,
     clearError: () => setError(''),

@@ -45,7 +45,8 @@ export function TvArtMenu({
   useEffect(() => {
     const area = scroller.current
     if (!isOpen || !area) return
-    // Only scrolling the art closes the menu. A right-click also selects the piece, and this can scroll the inspector.
+    // Scrolling the inspector doesn't close the menu, because a right-click also selects the piece, and this can scroll
+    // the inspector.
     area.addEventListener('scroll', onClose)
     window.addEventListener('resize', onClose)
     return () => {

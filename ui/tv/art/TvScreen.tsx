@@ -133,7 +133,8 @@ interface ArtAreaProps {
 
 /**
  * The area with the art. When it appears, it gets the focus if the focused element disappears at the same time, such as
- * the "Connect" button. It disappears when the connection is lost, and afterwards shows the same pieces again.
+ * the "Connect" button. If the connection is lost, the area disappears. Later, it is scrolled to the same position
+ * again.
  */
 function ArtArea({ place, scrolled, isLoading, children }: ArtAreaProps) {
   useTakeFocusOfReplacedElement(place)

@@ -62,8 +62,8 @@ export class TvArt {
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
   /**
-   * The value of `listRead` for which `refreshList` is running. Another call for the same value only makes this run
-   * read the list once more.
+   * The value of `listRead` when the last run of `refreshList` began. Null once this run has finished. While `listRead`
+   * is the same, another call only makes this run read the list once more.
    */
   private refreshing: number | null = null
   /**

@@ -26,7 +26,7 @@ interface Choices {
 }
 
 /** The initial choices: the matte and photo filter that all selected pieces have in common, if any. */
-function choicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
+function initialChoicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
   return {
     matteType: matte.parsed?.typeId ?? null,
     matteColor: matte.parsed?.colorId ?? null,
@@ -40,11 +40,11 @@ function choicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
  */
 export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   const { tvArt, actions, running, inspectorState } = art
-  const [choices, setChoices] = useState(() => choicesOf(inspectorState))
+  const [choices, setChoices] = useState(() => initialChoicesOf(inspectorState))
   const [described, setDescribed] = useState(inspectorState)
   if (described !== inspectorState) {
     setDescribed(inspectorState)
-    setChoices(choicesOf(inspectorState))
+    setChoices(initialChoicesOf(inspectorState))
   }
 
   const first = inspectorState.firstItem

@@ -76,13 +76,13 @@ function Settings({ tv, logTag }: Pick<ArtSettingsPanelProps, 'tv' | 'logTag'>) 
         </Row>
       </Card>
       <Card title="Motion Sensor">
-        <Choice
+        <LabelledSegments
           label="Sensitivity"
           value={values.motionSensitivity}
           options={MOTION_SENSITIVITY_OPTIONS}
           onChange={settings.setMotionSensitivity}
         />
-        <Choice
+        <LabelledSegments
           label="Turn off after"
           value={values.motionTimer}
           options={MOTION_TIMER_OPTIONS}
@@ -100,7 +100,7 @@ function Settings({ tv, logTag }: Pick<ArtSettingsPanelProps, 'tv' | 'logTag'>) 
             </Row>
             {values.slideshowOn && (
               <>
-                <Choice
+                <LabelledSegments
                   label="Duration"
                   value={values.slideshowInterval}
                   options={SLIDESHOW_INTERVAL_OPTIONS}
@@ -122,7 +122,7 @@ function Settings({ tv, logTag }: Pick<ArtSettingsPanelProps, 'tv' | 'logTag'>) 
 
 const Note = ({ children }: { children: ReactNode }) => <p className={styles.note}>{children}</p>
 
-interface ChoiceProps {
+interface LabelledSegmentsProps {
   label: string
   value: string
   options: Segment<string>[]
@@ -130,7 +130,7 @@ interface ChoiceProps {
 }
 
 /** Shows the options in a row of their own below the label, because up to seven options don't fit beside it. */
-function Choice({ label, ...segments }: ChoiceProps) {
+function LabelledSegments({ label, ...segments }: LabelledSegmentsProps) {
   return (
     <div className={styles.choice}>
       <span>{label}</span>

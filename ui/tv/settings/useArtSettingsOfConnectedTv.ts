@@ -11,7 +11,7 @@ import {
 
 const sliderPauseMs = 500
 
-const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
+const slideshowOrderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
 
 /**
  * The art settings of a TV. Call this only while there is a connection to the TV. The component needs a `key` that
@@ -121,7 +121,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
         value,
         () =>
           value
-            ? host.setSlideshowStatus(tv, values.slideshowInterval, orderOf(values))
+            ? host.setSlideshowStatus(tv, values.slideshowInterval, slideshowOrderOf(values))
             : host.setSlideshowStatus(tv, '0', 'off'),
         'Failed to toggle slideshow',
       ),
@@ -130,7 +130,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
       changeOrRevert(
         'slideshowInterval',
         value,
-        () => host.setSlideshowStatus(tv, value, orderOf(values)),
+        () => host.setSlideshowStatus(tv, value, slideshowOrderOf(values)),
         'Failed to set slideshow duration',
       ),
     /** Also starts the slideshow if it is off. */
@@ -138,7 +138,7 @@ export function useArtSettingsOfConnectedTv(tv: WindowTv, logTag = '[ArtSettings
       changeOrRevert(
         'shuffle',
         shuffle,
-        () => host.setSlideshowStatus(tv, values.slideshowInterval, orderOf({ ...values, shuffle })),
+        () => host.setSlideshowStatus(tv, values.slideshowInterval, slideshowOrderOf({ ...values, shuffle })),
         'Failed to set shuffle mode',
       ),
   }

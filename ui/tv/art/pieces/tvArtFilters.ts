@@ -114,16 +114,16 @@ export function buildTvArtFilterOptions(
   return {
     withMatCount: pieces.length - noMatCount,
     noMatCount,
-    matteTypes: optionsOf(types, formatMatteLabel),
-    matteColors: optionsOf(colors, formatMatteLabel),
-    filterTypes: optionsOf(filters, (id) => (id === 'None' ? 'None (Original)' : id)).sort(
+    matteTypes: toSortedOptions(types, formatMatteLabel),
+    matteColors: toSortedOptions(colors, formatMatteLabel),
+    filterTypes: toSortedOptions(filters, (id) => (id === 'None' ? 'None (Original)' : id)).sort(
       (a, b) => Number(b.id === 'None') - Number(a.id === 'None'),
     ),
     unavailableFilterCount,
   }
 }
 
-function optionsOf(counts: Map<string, number>, labelOf: (id: string) => string): FilterOption[] {
+function toSortedOptions(counts: Map<string, number>, labelOf: (id: string) => string): FilterOption[] {
   return [...counts]
     .map(([id, count]) => ({ id, label: labelOf(id), count }))
     .sort((a, b) => a.label.localeCompare(b.label))

@@ -18,7 +18,7 @@ interface ItemSettingsState {
 }
 
 const none: SettingsByContentId = new Map()
-const byId = (entries: readonly TvPieceSettings[]): SettingsByContentId =>
+const byContentId = (entries: readonly TvPieceSettings[]): SettingsByContentId =>
   new Map(entries.map((entry) => [entry.contentId, entry]))
 
 /** The settings that can be derived from the art list, without another request. */
@@ -74,7 +74,7 @@ export class TvArtItemSettings {
       if (filterId) this.asked.add(contentId)
     }
     const shown = [...this.state.get().inScope.keys()]
-    this.update({ inScope: byId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
+    this.update({ inScope: byContentId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
   }
 
   /** Fills `inScope` with the settings of exactly these pieces. Requests only settings that aren't known yet. */
@@ -84,7 +84,7 @@ export class TvArtItemSettings {
       this.update({ inScope: none, inScopeStatus: 'idle' })
       return
     }
-    const known = () => byId(contentIds.flatMap((id) => this.cache.get(id) ?? []))
+    const known = () => byContentId(contentIds.flatMap((id) => this.cache.get(id) ?? []))
     const unknown = contentIds.filter((id) => !this.asked.has(id))
     this.update({ inScope: known(), inScopeStatus: unknown.length ? 'loading' : 'success' })
     const photoFilters = this.loadPhotoFilters()
@@ -120,7 +120,9 @@ export class TvArtItemSettings {
   async requestForSelected(items: readonly TvPiece[]): Promise<void> {
     const read = ++this.selectedRead
     const { selected: known } = this.state.get()
-    this.update({ selected: byId(items.map((item) => known.get(item.content_id) ?? listedSettings(item))) })
+    this.update({
+      selected: byContentId(items.map((item) => known.get(item.content_id) ?? listedSettings(item))),
+    })
     if (items.length === 0) return
     const contentIds = items.map((item) => item.content_id)
     try {
@@ -129,7 +131,7 @@ export class TvArtItemSettings {
         this.loadPhotoFilters(),
       ])
       if (read !== this.selectedRead) return
-      this.update({ selected: byId(answer.items) })
+      this.update({ selected: byContentId(answer.items) })
       const [entry] = answer.items
       if (items.length === 1 && entry && !entry.filterId && !entry.filterError) {
         await this.readFilterDetails(read, entry.contentId)
