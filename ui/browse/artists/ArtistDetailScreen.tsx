@@ -118,7 +118,9 @@ function useArtist(slug: string, given: Artist | null) {
   useEffect(() => {
     artistsApi
       .getArtistImages(slug)
-      .then((found) => setImages(Array.isArray(found) ? (found as ArtworkRecord[]).map(toTile) : []))
+      .then((found) =>
+        setImages(Array.isArray(found) ? (found as ArtworkRecord[]).map(toArtworkWithAuthor) : []),
+      )
       .catch((failure: unknown) => {
         console.error('Failed to fetch artist images:', failure)
         setError('Failed to load images')
@@ -128,4 +130,4 @@ function useArtist(slug: string, given: Artist | null) {
   return { artist, images, loading, error }
 }
 
-const toTile = (item: ArtworkRecord) => fillMissingAuthorFromUsername(artworkFromRecord(item))
+const toArtworkWithAuthor = (item: ArtworkRecord) => fillMissingAuthorFromUsername(artworkFromRecord(item))

@@ -35,7 +35,7 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
   const isSearching = term !== ''
   const list = useStoreState((state) => state.community.lists[isSearching ? 'search' : tab])
   const load = useLoadList(view, list)
-  useSearchTerm(view, onChange)
+  useSearchAfterTypingPause(view, onChange)
   const hasCards = list.items.length > 0
   useLoadMoreNearPageEnd(load, {
     isDisabled: !hasCards || list.isLoading || !list.hasMore,
@@ -149,7 +149,10 @@ function useLoadList({ tab, term }: CommunityView, list: CommunityListState) {
 
 const typingPauseMs = 300
 
-function useSearchTerm({ text, term }: CommunityView, onChange: CommunityListProps['onChange']): void {
+function useSearchAfterTypingPause(
+  { text, term }: CommunityView,
+  onChange: CommunityListProps['onChange'],
+): void {
   const latest = useRef(onChange)
   useEffect(() => void (latest.current = onChange))
   useEffect(() => {

@@ -57,18 +57,18 @@ function ownPhotoDetails({ title, createdAt }: Artwork, size: Size | null): [lab
 
 export function tagsOf(image: Artwork): string[] {
   const { tags } = metadataOf(image)
-  return textsOf(typeof tags === 'string' ? tags.split(',') : tags)
+  return trimmedTextsOf(typeof tags === 'string' ? tags.split(',') : tags)
 }
 
 const metadataOf = ({ metadata }: Artwork): ArtworkMetadata =>
   typeof metadata === 'object' && metadata !== null && !Array.isArray(metadata) ? metadata : {}
 
-const textsOf = (items: unknown): string[] =>
+const trimmedTextsOf = (items: unknown): string[] =>
   Array.isArray(items)
     ? items.flatMap((item: unknown) => (typeof item === 'string' && item.trim()) || [])
     : []
 
 function displayTextOf(value: unknown): string {
   if (typeof value === 'number') return Number.isFinite(value) ? String(value) : ''
-  return typeof value === 'string' ? value.trim() : textsOf(value).join(', ')
+  return typeof value === 'string' ? value.trim() : trimmedTextsOf(value).join(', ')
 }

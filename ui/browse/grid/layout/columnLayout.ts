@@ -100,7 +100,7 @@ export function pictureIndexesInArea(
   for (const [column, stack] of stacks.entries()) {
     const start = column * (tileWidth + ART_GRID_GAP)
     if (start > right || start + tileWidth < left) continue
-    for (let index = firstReaching(bottoms, stack, top); index < stack.length; index++) {
+    for (let index = indexOfFirstReaching(bottoms, stack, top); index < stack.length; index++) {
       const pictureIndex = stack[index]!
       if (tops[pictureIndex]! > bottom) break
       found.push(pictureIndex)
@@ -110,7 +110,7 @@ export function pictureIndexesInArea(
 }
 
 /** Finds the first picture in a column whose bottom is at `top` or below it. */
-function firstReaching(bottoms: Float64Array, stack: readonly number[], top: number): number {
+function indexOfFirstReaching(bottoms: Float64Array, stack: readonly number[], top: number): number {
   let low = 0
   let high = stack.length
   while (low < high) {

@@ -20,14 +20,14 @@ export function useColumnLayout(
   const last = useRef<Assignment | null>(null)
   const columnOf = useMemo(() => {
     const previous = last.current?.columns === columns ? last.current : null
-    return assignColumns(columns, shapes, previous?.columnOf.slice(0, countSame(previous.ids, ids)))
+    return assignColumns(columns, shapes, previous?.columnOf.slice(0, countSameAtStart(previous.ids, ids)))
   }, [columns, ids, shapes])
   useLayoutEffect(() => void (last.current = { ids, columns, columnOf }))
   return useMemo(() => layOutColumns(width, columns, shapes, columnOf), [width, columns, shapes, columnOf])
 }
 
 /** The number of pictures that are the same at the start of both lists. */
-function countSame(before: readonly string[], after: readonly string[]): number {
+function countSameAtStart(before: readonly string[], after: readonly string[]): number {
   const other = before.findIndex((id, place) => id !== after[place])
   return other < 0 ? before.length : other
 }

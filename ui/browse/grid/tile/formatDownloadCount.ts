@@ -3,7 +3,7 @@ import { toCount } from '../../../window/counts'
 /** A tile only shows the number of downloads if there are at least this many. */
 export const LEAST_SHOWN_DOWNLOADS = 20
 
-/** Shortens a number to thousands, for example to "1.2k". Always rounds down. */
+/** Shortens numbers from 1000, for example 1250 to "1.2k". Always rounds down. */
 export function formatDownloadCount(value: unknown): string {
   const count = toCount(value)
   if (count < 1000) return String(count)
