@@ -82,7 +82,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
   const [tvArt, setTvArt] = useState<{ pieces: SceneTvPiece[]; current: string | null } | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const [thumbnails, setThumbnails] = useState<ReadonlyMap<string, string>>(new Map())
-  /** The pieces whose thumbnails are loaded before all others. A TV with a thousand pieces needs minutes for all. */
+  /** The pieces whose thumbnails are loaded first. A TV with a thousand pieces needs minutes to send all thumbnails. */
   const first = useRef<readonly string[]>([])
 
   useEffect(() => {

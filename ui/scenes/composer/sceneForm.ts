@@ -87,7 +87,10 @@ export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
 export const isCollageWithoutFile = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
-/** Returns the picture that the user frames for a TV: the whole one if its file was made for the other orientation. */
+/**
+ * Returns the picture that the user frames for a TV. If the picture's file was made for the other orientation, this is
+ * the whole picture.
+ */
 export async function loadPictureToFrame(image: Artwork, orientation: Orientation): Promise<Artwork> {
   const whole = findWholePicture(image)
   return whole && (await readFileOrientation(image.localPath!)) !== orientation ? whole : image
