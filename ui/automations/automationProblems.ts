@@ -66,7 +66,9 @@ function describeProblem(automation: Automation, usable: Usable): AutomationProb
     : { text: lastError, isFailure: false }
 }
 
-/** Returns what an automation needs, but was deleted: a wall, a scene or a collection. Null if nothing is missing. */
+/**
+ * Says what was deleted although the automation needs it: a wall, a scene or a collection. Null if nothing is missing.
+ */
 function findMissing(
   { action }: Automation,
   { walls, scenes, collections, otherUsersCollectionIds }: Usable,

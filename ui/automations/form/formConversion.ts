@@ -38,7 +38,10 @@ export function automationFromForm(form: AutomationFormState, context: StepConte
   }
 }
 
-const daysOf = ({ weekdays, weekday }: Pick<AutomationFormState, 'weekday' | 'weekdays'>): string[] =>
+const chosenWeekdays = ({
+  weekdays,
+  weekday,
+}: Pick<AutomationFormState, 'weekday' | 'weekdays'>): string[] =>
   weekdays.length > 0 ? weekdays : [weekday || '1']
 
 function scheduleConfigOf(form: AutomationFormState): ScheduleConfig | null {
@@ -46,7 +49,7 @@ function scheduleConfigOf(form: AutomationFormState): ScheduleConfig | null {
   if (!scheduled || runType === 'manual') return null
   if (runType === 'one-time') return { scheduleKind: 'one-time', date: oneTimeDate, time: oneTimeTime }
   const interval = scheduleKind === 'interval' && { intervalMinutes: form.intervalMinutes || '60' }
-  return { scheduleKind, ...interval, time, weekday, weekdays: daysOf(form) }
+  return { scheduleKind, ...interval, time, weekday, weekdays: chosenWeekdays(form) }
 }
 
 export function buildCronExpression(
@@ -56,7 +59,7 @@ export function buildCronExpression(
   const interval = form.intervalMinutes || '60'
   if (form.scheduleKind === 'hourly') return '0 * * * *'
   if (form.scheduleKind === 'interval') return interval === '60' ? '0 * * * *' : `*/${interval} * * * *`
-  const days = form.scheduleKind === 'weekly' ? daysOf(form).join(',') : '*'
+  const days = form.scheduleKind === 'weekly' ? chosenWeekdays(form).join(',') : '*'
   return `${minute} ${hour} * * ${days}`
 }
 

@@ -37,11 +37,11 @@ export const colorTone: StepType<ColorTemperatureStep['params'], Level> = {
     </LevelSlider>
   ),
   build: ({ value }) => ({ value }),
-  describe: ({ value }) => `Color tone ${signed(value)}`,
-  review: ({ value }) => `set color tone to ${signed(value)}`,
+  describe: ({ value }) => `Color tone ${withSign(value)}`,
+  review: ({ value }) => `set color tone to ${withSign(value)}`,
 }
 
-const signed = (value: number) => (Number(value) > 0 ? `+${value}` : String(value))
+const withSign = (value: number) => (Number(value) > 0 ? `+${value}` : String(value))
 
 interface LevelSliderProps extends Level {
   label: string
@@ -61,7 +61,7 @@ function LevelSlider({ label, value, least, most, onChange, children }: LevelSli
         value={value}
         min={least}
         max={most}
-        format={least < 0 ? signed : String}
+        format={least < 0 ? withSign : String}
         onChange={(level) => onChange({ value: level })}
       />
       {children}

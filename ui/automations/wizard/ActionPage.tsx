@@ -28,7 +28,7 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
     onEditing((now) => changeStep(now, activeStep, changed))
   return (
     <>
-      <Steps editing={editing} onEditing={onEditing} />
+      <StepList editing={editing} onEditing={onEditing} />
       {(isNew || activeStep >= storedStepCount) && (
         <section>
           <h3 className={styles.label}>Action</h3>
@@ -71,7 +71,7 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
   )
 }
 
-function Steps({ editing, onEditing }: Pick<ActionPageProps, 'editing' | 'onEditing'>) {
+function StepList({ editing, onEditing }: Pick<ActionPageProps, 'editing' | 'onEditing'>) {
   const { steps } = editing.form
   useIgnoreDoubleClickAfterChange(steps.length)
   return (

@@ -59,7 +59,7 @@ export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
             : "It runs when you click Run Now, or from Orvella's menu."}
         </p>
       </Pills>
-      {form.scheduled && form.runType === 'recurring' && <Recurring form={form} change={change} />}
+      {form.scheduled && form.runType === 'recurring' && <RecurringTimes form={form} change={change} />}
       {form.scheduled && form.runType === 'one-time' && (
         <div className={styles.moment}>
           <TextField
@@ -80,7 +80,7 @@ export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
   )
 }
 
-function Recurring({ form, change }: SchedulePageProps) {
+function RecurringTimes({ form, change }: SchedulePageProps) {
   const { scheduleKind, intervalMinutes, weekdays, weekday } = form
   const shown = scheduleKind === 'interval' ? intervalMinutes || '60' : scheduleKind
   const chosenDays = weekdays.length > 0 ? weekdays : [weekday || '1']
