@@ -43,7 +43,7 @@ export function useStudio(
 
   const hasSubject = mode === 'photo' ? photo !== null : words.describe.trim() !== ''
   const isFree = !order.isPainting && !order.isUsedUp
-  /** Also true without a style: the click then asks for one. */
+  /** Also true while no style is chosen: a click on "Generate" then asks for one. */
   const canGenerate = isFree && hasSubject
 
   const missingText = () => {
