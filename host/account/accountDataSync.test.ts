@@ -471,7 +471,7 @@ describe('Automations', () => {
     let end = () => {}
     const run = () => new Promise<void>((resolve) => (end = resolve))
     await here.scheduler.initialize(run, null, {
-      onRunNoted: (ran, patch) =>
+      onAccountRunEnded: (ran, patch) =>
         void here.automations.sendNowOrLater(ran, Object.keys(patch) as (keyof Automation)[]),
     })
     await report(here)

@@ -100,7 +100,7 @@ test.each([
  * Picks a picture for each string in `pools`, one after another. The letters of a string are the pictures that exist at
  * that moment.
  */
-function rotate(pools: string[], state?: PictureCycle): { shown: string; state: PictureCycle } {
+function pickFromEach(pools: string[], state?: PictureCycle): { shown: string; state: PictureCycle } {
   let shown = ''
   for (const pool of pools) {
     const { chosenId, nextState } = pickNextInCycle([...pool], state)
@@ -112,7 +112,7 @@ function rotate(pools: string[], state?: PictureCycle): { shown: string; state: 
 
 test('Fair rotation shows each picture once before any repeats, and none twice in a row', () => {
   for (let i = 0; i < 50; i++) {
-    const { shown } = rotate(Array<string>(9).fill('ABC'))
+    const { shown } = pickFromEach(Array<string>(9).fill('ABC'))
     for (const cycle of [shown.slice(0, 3), shown.slice(3, 6), shown.slice(6)]) {
       expect([...cycle].sort().join('')).toBe('ABC')
     }
@@ -147,10 +147,10 @@ test('With fair rotation, three TVs never get the same picture at once, also whe
 
 test('Fair rotation neither skips nor repeats a picture when others are added or removed', () => {
   const state = { order: ['A', 'B', 'C', 'D'], cursor: 2, lastShownId: 'B' }
-  expect(rotate(['BCD', 'BCD'], state).shown).toBe('CD')
-  expect(rotate(['ABD'], state).shown).toBe('D')
-  expect(rotate(['ABCDE', 'ABCDE', 'ABCDE'], state).shown).toBe('CDE')
-  expect(rotate(['A', 'A']).shown).toBe('AA')
+  expect(pickFromEach(['BCD', 'BCD'], state).shown).toBe('CD')
+  expect(pickFromEach(['ABD'], state).shown).toBe('D')
+  expect(pickFromEach(['ABCDE', 'ABCDE', 'ABCDE'], state).shown).toBe('CDE')
+  expect(pickFromEach(['A', 'A']).shown).toBe('AA')
 })
 
 test.each([

@@ -42,7 +42,7 @@ async function start({
   })
   await scheduler.initialize(execute, user, {
     syncAfterMissedAccountRun: missed,
-    onRunNoted: synced,
+    onAccountRunEnded: synced,
     ...(queues && { runWhenTvsAreFree: queues.runWhenTvsAreFree.bind(queues) }),
   })
   const stored = async (id: string) => (await scheduler.findAutomationVisibleToUser(id))!
@@ -286,9 +286,6 @@ test('A change that can’t be stored fails, and the automation runs as before',
   expect(runs).toEqual(['08:00 08:00'])
 })
 
-/** Waits until all pending promise callbacks have run. */
-const ended = () => new Promise((resolve) => setImmediate(resolve))
-
 const nine = '2026-05-04T09:00:00.000Z'
 const tomorrow = '2026-05-05T09:00:00.000Z'
 test.each([
@@ -341,7 +338,7 @@ test('A planned run follows at once if "Run Now" is still running at its time', 
   await clock.advanceTo('2026-05-04T09:05:00Z')
   end(null)
   await byHand
-  await ended()
+  await settled()
   await clock.advanceTo('2026-05-04T20:00:00Z')
   expect(runs).toEqual(['once 09:05'])
 })
@@ -352,7 +349,7 @@ test.each([
   ['moved to another time', []],
   ['changed', ['changed 08:10']],
 ] as const)(
-  'An automation that was %s while it waited for its TV runs as it is now',
+  'An automation that was %s while it waited for its TV runs with these changes, or not at all',
   async (what, expected) => {
     const { scheduler, clock, runs, execute } = await start({
       queues: new TvQueues(({ name }) => [name.slice(0, 4)]),
@@ -369,7 +366,7 @@ test.each([
     else if (what === 'changed') await scheduler.updateWithoutTellingAccount(id, { name: 'changed' })
     else await scheduler.updateWithoutTellingAccount(id, { cronExpression: '0 20 * * *' })
     end(null)
-    await ended()
+    await settled()
     expect(runs.slice(1)).toEqual(expected)
   },
 )
@@ -425,7 +422,7 @@ test.each([
   ['an edit', { name: 'Evening' }, { enabled: false, lastError: null }],
   ['the choice of another TV', { targetDeviceKey: 'other' }, { enabled: true, lastError: null }],
 ] as [string, Partial<Automation>, Partial<Automation>][])(
-  'An automation returns with its TV, unless the user has changed it in between: %s',
+  'An automation is switched on again when its TV is added again, unless the user has changed it in between: %s',
   async (_what, change, expected) => {
     const { scheduler, stored, clock, runs } = await start()
     const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
@@ -440,7 +437,7 @@ test.each([
   },
 )
 
-test('An automation returns with its TV if the TV was removed during a run, or “Run Now” has failed without it', async () => {
+test('An automation is switched on again with its TV, also if the TV was removed during a run or “Run Now” has failed without it', async () => {
   const { scheduler, stored, execute } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
   const { id } = await scheduler.createWithoutTellingAccount({ ...daily('08:00'), ...onTv })
@@ -452,7 +449,7 @@ test('An automation returns with its TV if the TV was removed during a run, or �
   expect(await stored(id)).toMatchObject({ enabled: true, lastError: null })
 })
 
-test('An automation that an earlier version has left off doesn’t go on by itself after the update', async () => {
+test('An automation that an earlier version has switched off stays off after the update', async () => {
   const { scheduler, stored } = await start()
   const onTv = { targetType: 'specific-tv', targetDeviceKey: 'tv' } as const
   const { id } = await scheduler.createWithoutTellingAccount({ ...daily('08:00'), ...onTv })

@@ -95,7 +95,10 @@ export class SchedulerService {
     await this.runs.markCurrentRunsAsFailed()
   }
 
-  /** Restarts the timers of all planned runs, because they may have stopped during sleep. */
+  /**
+   * Restarts the timers of all planned runs, because they may have stopped during sleep. Also repeats runs that have
+   * failed in the last minutes.
+   */
   resumeAfterSleep(): void {
     this.plannedRuns.resumeAfterSleep()
   }
@@ -193,14 +196,14 @@ export class SchedulerService {
     return automation
   }
 
-  /** Also makes the changes that `withEnabledAndTimeCorrected` adds. */
+  /** Also makes the changes that `completeUserChanges` adds. */
   async updateWithoutTellingAccount(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
-    return this.storeEdited(this.withUserChanges(id, changes))
+    return this.storeAndPlan(this.withUserChanges(id, changes))
   }
 
   /** Changes an automation of the account, and stores it as one of this computer. */
   async makeLocalWithoutTellingAccount(id: string, changes: Partial<Automation>): Promise<Automation> {
-    return this.storeEdited(asLocalAutomation(this.withUserChanges(id, changes)))
+    return this.storeAndPlan(asLocalAutomation(this.withUserChanges(id, changes)))
   }
 
   /**
@@ -208,7 +211,7 @@ export class SchedulerService {
    * removed, and the user has chosen a new time or TV, the returned changes also switch it on again. After other
    * changes, a one-time automation that has run stays off. The last run's error is removed if it may be solved.
    */
-  withEnabledAndTimeCorrected(id: string, changes: Partial<Automation>): Partial<Automation> {
+  completeUserChanges(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.findVisibleToUser(id)
     if (!current) return changes
     return withEnabledAndOneTimeCorrected(
@@ -233,11 +236,11 @@ export class SchedulerService {
   private withUserChanges(id: string, changes: Partial<Automation>): Automation {
     const current = this.store.findVisibleToUser(id)
     if (!current) throw new Error('Automation not found')
-    const completed = this.withEnabledAndTimeCorrected(id, changes)
+    const completed = this.completeUserChanges(id, changes)
     return withEditableFieldsMerged(current, { ...completed, updatedAt: this.store.currentIsoTime() })
   }
 
-  private async storeEdited(automation: Automation): Promise<Automation> {
+  private async storeAndPlan(automation: Automation): Promise<Automation> {
     assertValidAutomation(automation)
     await this.store.writeOrThrow(withAutomation(this.store.read(), this.store.user, automation))
     this.plannedRuns.plan(automation)

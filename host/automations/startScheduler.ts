@@ -18,7 +18,7 @@ export async function startScheduler(host: Host): Promise<void> {
   settings.callWithTvsNowAndAfterEachSave((tvs) =>
     forgetMissedSettings(host, ({ tvKey }) => !tvs.some((tv) => tvKeyOf(tv) === tvKey)),
   )
-  const syncs = (automation?: Automation) =>
+  const syncsCollection = (automation?: Automation) =>
     stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
   const tvQueues = new TvQueues((automation) => tvKeysOfAutomation(host, automation))
   const syncTurns = new SerialQueue()
@@ -29,7 +29,7 @@ export async function startScheduler(host: Host): Promise<void> {
       // were missed while the computer was off would run before their TVs are connected.
       await host.windows.opened
       const runWhenTvsAreFree = () => tvQueues.runWhenTvsAreFree(readAutomation, run)
-      if (!syncs(readAutomation())) return runWhenTvsAreFree()
+      if (!syncsCollection(readAutomation())) return runWhenTvsAreFree()
       // Only one collection can be synced at a time, which can take an hour. The automation waits for its TVs only
       // after that, so that other automations can use them in the meantime.
       return syncTurns.run(async () => {
@@ -38,7 +38,7 @@ export async function startScheduler(host: Host): Promise<void> {
       })
     },
     runCoordinator: new RunCoordinator(host),
-    onRunNoted: (automation, patch) =>
+    onAccountRunEnded: (automation, patch) =>
       void automations.sendNowOrLater(automation, Object.keys(patch) as AutomationField[]),
     syncAfterMissedAccountRun: () =>
       void accountDataSync

@@ -92,15 +92,15 @@ export class AccountAutomations {
    */
   async updateAndTellAccount(id: string, edit: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
-    const current = await this.find(id)
+    const current = await this.findOrThrow(id)
     const { storageScope, ownerUserId } = current
     if (storageScope === 'account') {
       const isLocal =
         edit.storageScope === 'local' ||
         (await this.needsThisComputer(withEditableFieldsMerged(current, edit)))
-      if (isLocal) return (await this.makeLocal(current, edit)).automation
+      if (isLocal) return (await this.moveToThisComputer(current, edit)).automation
     }
-    const changes = scheduler.withEnabledAndTimeCorrected(id, edit)
+    const changes = scheduler.completeUserChanges(id, edit)
     const userId = userIdIfHasToken(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
@@ -137,7 +137,7 @@ export class AccountAutomations {
    */
   async deleteAndTellAccount(id: string): Promise<{ ok: true }> {
     const { account, scheduler, owed } = this.services
-    const { storageScope, ownerUserId } = await this.find(id)
+    const { storageScope, ownerUserId } = await this.findOrThrow(id)
     const userId = userIdIfHasToken(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       await this.queue.run(async () => {
@@ -187,8 +187,11 @@ export class AccountAutomations {
     await Promise.all(moved.map((automation) => this.sendNowOrLater(automation, ['action'])))
   }
 
-  /** Moves an automation from the account to this computer, so that other computers no longer have it. */
-  private async makeLocal(
+  /**
+   * Moves an automation from the account to this computer, so that other computers no longer have it. `wasGone` is true
+   * if the account didn't have the automation any more.
+   */
+  private async moveToThisComputer(
     { id, ownerUserId }: Automation,
     edit: Partial<Automation>,
   ): Promise<{ automation: Automation; wasGone?: boolean }> {
@@ -221,15 +224,15 @@ export class AccountAutomations {
   private async syncNow(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
     const list = await this.readAccountList(userId)
-    const { latest, refused, waiting } = await this.sendAll(userId, list)
+    const { latest, refused, waiting } = await this.sendUnsentChanges(userId, list)
     owed.storeAccountIdsAndForgetOthers(
       userId,
       latest.map(({ id }) => id),
     )
-    const joined = await this.unsent.applyTo(userId, await this.withPhotosNoted(userId, latest))
+    const joined = await this.unsent.applyTo(userId, await this.tellAccountAboutOwnPhotos(userId, latest))
     assertStillSignedIn(account, userId)
-    // Reads the records of automations that wait for the next sync only now, because the user may have changed or
-    // deleted them during the requests above.
+    // Automations that wait for the next sync stay in the list. Their records are read after the requests above, because
+    // the user may have changed or deleted them in the meantime.
     const kept = (await scheduler.getAccountAutomations()).filter(({ id }) => waiting.has(id))
     await scheduler.replaceCurrentUserAccountAutomations([...joined, ...kept], refused)
     return this.moveToThisComputerIfNecessary(userId, joined)
@@ -255,10 +258,10 @@ export class AccountAutomations {
 
   /**
    * Sends everything that the account doesn't have yet. `list` is the account's list before that, and `latest` the one
-   * after it. `refused` are the new automations that the account doesn't take. `waiting` has the ids of those that it
-   * couldn't take at the moment.
+   * after it. `refused` are new automations that the account will never accept. `waiting` has the ids of new automations
+   * that couldn't be sent this time, for example because the connection broke. The next sync sends them again.
    */
-  private async sendAll(
+  private async sendUnsentChanges(
     userId: string,
     list: readonly Automation[],
   ): Promise<{ latest: Automation[]; refused: Automation[]; waiting: ReadonlySet<string> }> {
@@ -314,7 +317,7 @@ export class AccountAutomations {
     for (const automation of automations) {
       if (await this.needsThisComputer(automation)) {
         assertStillSignedIn(account, userId)
-        const { wasGone } = await this.makeLocal({ ...automation, ownerUserId: userId }, {})
+        const { wasGone } = await this.moveToThisComputer({ ...automation, ownerUserId: userId }, {})
         // Another computer that shares the library has just moved the automation to itself. So it isn't kept here too.
         if (wasGone) await scheduler.deleteWithoutTellingAccount(automation.id)
       } else staying.push(automation)
@@ -323,7 +326,7 @@ export class AccountAutomations {
   }
 
   /** Tells the account which photos of synced collections this computer has. Returns the updated automations. */
-  private async withPhotosNoted(userId: string, automations: Automation[]): Promise<Automation[]> {
+  private async tellAccountAboutOwnPhotos(userId: string, automations: Automation[]): Promise<Automation[]> {
     const { account, owed, withOwnPhotosRecorded } = this.services
     if (!withOwnPhotosRecorded) return automations
     return Promise.all(
@@ -360,7 +363,7 @@ export class AccountAutomations {
     deletion.catch((error: unknown) => warnOfUnsentChange(id, error))
   }
 
-  private async find(id: string): Promise<Automation> {
+  private async findOrThrow(id: string): Promise<Automation> {
     const automation = await this.services.scheduler.findAutomationVisibleToUser(id)
     if (!automation) throw new Error('Automation not found')
     return automation

@@ -11,7 +11,7 @@ import { OwedAutomations } from './owedAutomations'
 import { countPhotosElsewhere, actionWithOwnPhotosRecorded } from './photosOnOtherComputers'
 
 /** Two computers of one user, with an automation on the account that syncs a collection. */
-async function start(params: object, folders = [testFolder(), testFolder()]) {
+async function startTwoComputers(params: object, folders = [testFolder(), testFolder()]) {
   const { server, anna } = await startTestAccountServer()
   const body = JSON.stringify({ email: anna.email, password: 'gallery' })
   const login = await fetch(`${server.origin}/api/auth/login`, { method: 'POST', body })
@@ -69,7 +69,7 @@ async function start(params: object, folders = [testFolder(), testFolder()]) {
 }
 
 test('an automation stays on the account when a laptop adds a photo, and other computers know that it is missing', async () => {
-  const { home, laptop } = await start({ clearExisting: false })
+  const { home, laptop } = await startTwoComputers({ clearExisting: false })
   await laptop.addPhoto()
   await laptop.sync()
   await home.sync()
@@ -85,7 +85,7 @@ test.each([
 ])(
   'a new automation is only on this computer if others would delete its photos from the TV (%j)',
   async (given) => {
-    const { home } = await start({})
+    const { home } = await startTwoComputers({})
     const { photos, clearExisting, belongsTo } = given
     if (photos) await home.addPhoto()
     const { storageScope } = await home.automations.createAndTellAccount({
@@ -100,7 +100,7 @@ test.each([
 )
 
 test('the next user doesn’t get the automations of a sync that was telling the account about a photo', async () => {
-  const { server, laptop } = await start({ clearExisting: false })
+  const { server, laptop } = await startTwoComputers({ clearExisting: false })
   await laptop.addPhoto()
   let signedInAsBen = () => {}
   const until = new Promise<void>((resolve) => (signedInAsBen = resolve))
@@ -115,7 +115,7 @@ test('the next user doesn’t get the automations of a sync that was telling the
 })
 
 test('an automation that clears the TV moves to the computer with the photo, but only if it still exists', async () => {
-  const { home, laptop, id } = await start({ clearExisting: true })
+  const { home, laptop, id } = await startTwoComputers({ clearExisting: true })
   await laptop.addPhoto()
   await home.automations.updateAndTellAccount(id, { name: 'Renamed' })
   await laptop.sync()
@@ -126,7 +126,7 @@ test('an automation that clears the TV moves to the computer with the photo, but
 
 test('two computers that share a library in a cloud folder don’t both take an automation', async () => {
   const folder = testFolder()
-  const { home, laptop } = await start({ clearExisting: true }, [folder, folder])
+  const { home, laptop } = await startTwoComputers({ clearExisting: true }, [folder, folder])
   await home.addPhoto()
   await Promise.all([home.sync(), laptop.sync()])
   await Promise.all([home.sync(), laptop.sync()])
@@ -135,7 +135,7 @@ test('two computers that share a library in a cloud folder don’t both take an 
 
 test('a photo that was removed from a shared library doesn’t count as missing while the other computer is off', async () => {
   const folder = testFolder()
-  const { home, laptop } = await start({ clearExisting: false }, [folder, folder])
+  const { home, laptop } = await startTwoComputers({ clearExisting: false }, [folder, folder])
   await home.addPhoto()
   await home.sync()
   await laptop.sync()

@@ -7,9 +7,9 @@ import type { LocalCollectionService } from '../../library/localCollectionServic
 
 type Artifacts = CollectionState['localArtifacts']
 
-/** The beginning of a photo's id is enough to tell the photos of one collection apart. */
-const shorten = (assetId: string): string => String(assetId).slice(0, 8)
-const shortIdOf = ({ assetId }: Artifacts[number]): string => shorten(assetId)
+/** Keeps automations small. The beginning of a photo's id is enough to tell the photos of one collection apart. */
+const shortenId = (assetId: string): string => String(assetId).slice(0, 8)
+const shortIdOf = ({ assetId }: Artifacts[number]): string => shortenId(assetId)
 
 /**
  * For each step that syncs a collection, records which of the user's own photos this computer has. The other computers
@@ -38,7 +38,7 @@ export function countPhotosElsewhere(
 ): number {
   // Two computers can share a library. Both then have the same photos, and a computer that was off since a photo was
   // removed still records this photo.
-  const known = new Set([...localArtifacts.map(shortIdOf), ...removedAssetIds.map(shorten)])
+  const known = new Set([...localArtifacts.map(shortIdOf), ...removedAssetIds.map(shortenId)])
   return new Set(
     Object.values(ownPhotos)
       .flat()

@@ -92,12 +92,14 @@ export function actionWithIdReplaced(
   oldId: string,
   newId: string,
 ): AutomationAction {
-  const move = (value: unknown, name?: string): unknown => {
-    if (Array.isArray(value)) return value.map((one) => move(one, name))
+  const withIdReplaced = (value: unknown, name?: string): unknown => {
+    if (Array.isArray(value)) return value.map((one) => withIdReplaced(one, name))
     if (isObject(value)) {
-      return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, move(member, key)]))
+      return Object.fromEntries(
+        Object.entries(value).map(([key, member]) => [key, withIdReplaced(member, key)]),
+      )
     }
     return (name === `${kind}Id` || name === `${kind}Ids`) && value === oldId ? newId : value
   }
-  return move(action) as AutomationAction
+  return withIdReplaced(action) as AutomationAction
 }

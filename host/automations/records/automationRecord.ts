@@ -32,7 +32,7 @@ export function normalizeAutomation(record: unknown): Automation {
   const scheduled = typeof given.scheduled === 'boolean' ? given.scheduled : inferred !== 'manual'
   const timezone = trimmedOrNull(given.timezone)
   const targetType = trimmedOrNull(given.targetType)
-  const action = actionOf(given.action)
+  const action = normalizeAction(given.action)
   return {
     id: given.id ? String(given.id) : randomUUID(),
     ownerUserId: trimmedOrNull(given.ownerUserId),
@@ -51,7 +51,7 @@ export function normalizeAutomation(record: unknown): Automation {
     scheduleConfig: isObject(given.scheduleConfig)
       ? (given.scheduleConfig as unknown as ScheduleConfig)
       : null,
-    storageScope: isScope(given.storageScope)
+    storageScope: isStorageScope(given.storageScope)
       ? given.storageScope
       : showsFilesOfThisComputer(action)
         ? 'local'
@@ -80,12 +80,12 @@ const knownTimezones = new Map<string, boolean>()
 function isValidTimezone(name: unknown): boolean {
   const timeZone = trimmedOrNull(name)
   if (!timeZone) return false
-  const known = knownTimezones.get(timeZone) ?? isTimezone(timeZone)
+  const known = knownTimezones.get(timeZone) ?? isAcceptedByIntl(timeZone)
   knownTimezones.set(timeZone, known)
   return known
 }
 
-function isTimezone(timeZone: string): boolean {
+function isAcceptedByIntl(timeZone: string): boolean {
   try {
     new Intl.DateTimeFormat('en', { timeZone })
     return true
@@ -105,13 +105,13 @@ export function getSystemTimezone(): string {
   return systemTimezone
 }
 
-const actionOf = (action: unknown) =>
+const normalizeAction = (action: unknown) =>
   ({
     type: isObject(action) && typeof action.type === 'string' ? action.type : '',
     params: isObject(action) && isObject(action.params) ? action.params : {},
   }) as unknown as AutomationAction
 
-const isScope = (value: unknown): value is Automation['storageScope'] =>
+const isStorageScope = (value: unknown): value is Automation['storageScope'] =>
   value === 'account' || value === 'local'
 
 /**

@@ -12,7 +12,7 @@ export const isOffBecauseTvWasRemoved = ({ enabled, lastError }: Automation): bo
 /** The keys of the saved TVs, now and when they were last compared with the automations. */
 interface SavedTvs {
   now: readonly string[]
-  /** Missing at the first time, for example after an update from an earlier version of Orvella. */
+  /** Missing at the first comparison, for example after an update from an earlier version of Orvella. */
   before?: readonly string[]
 }
 
@@ -29,8 +29,8 @@ export function patchForRemovedOrAddedTv(
   if (targetType !== 'specific-tv' || !tvKey) return null
   if (!now.includes(tvKey)) return enabled ? { enabled: false, lastError: TARGET_TV_GONE_MESSAGE } : null
   if (!isOffBecauseTvWasRemoved(automation) || before?.includes(tvKey)) return null
-  // Earlier versions left automations off when their TV was added again. The user may want this automation to be off by
-  // now, so it stays off.
+  // Earlier versions left automations off when their TV was added again. The user may have got used to this, so such an
+  // automation stays off.
   if (!before) return { lastError: null }
   // A one-time automation would run at once if it was switched on after its time.
   const isMissed = runType === 'one-time' && Date.parse(oneTimeAt ?? '') <= time

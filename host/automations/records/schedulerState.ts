@@ -49,7 +49,7 @@ export function normalizeSchedulerState(value: unknown): SchedulerState {
     const { ownerEmail: email, schedules: records } = isObject(bucket) ? bucket : {}
     const ownerEmail = trimmedOrNull(email)
     const automations = recordsOf(records).flatMap((record) => {
-      const automation = normalizeAutomation(withOwner(record, ownerUserId, ownerEmail))
+      const automation = normalizeAutomation(withOwnerIfMissing(record, ownerUserId, ownerEmail))
       if (automation.storageScope === 'account') return [automation]
       addOwn(automation)
       return []
@@ -66,7 +66,7 @@ export function normalizeSchedulerState(value: unknown): SchedulerState {
 
 const recordsOf = (list: unknown): JsonObject[] => (Array.isArray(list) ? list.filter(isObject) : [])
 
-const withOwner = (record: JsonObject, ownerUserId: string, ownerEmail: string | null) => ({
+const withOwnerIfMissing = (record: JsonObject, ownerUserId: string, ownerEmail: string | null) => ({
   ...record,
   ownerUserId: record.ownerUserId || ownerUserId,
   ownerEmail: record.ownerEmail || ownerEmail,
@@ -84,7 +84,7 @@ export const asLocalAutomation = (record: unknown): Automation =>
 /** Converts a record to an automation of the account. If the record doesn't name its owner, it is `user`. */
 export const asAccountAutomation = (record: unknown, user: SessionUser): Automation =>
   normalizeAutomation({
-    ...withOwner(isObject(record) ? record : {}, user.id, user.email),
+    ...withOwnerIfMissing(isObject(record) ? record : {}, user.id, user.email),
     storageScope: 'account',
   })
 

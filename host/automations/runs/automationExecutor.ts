@@ -30,8 +30,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
   ): Promise<unknown> {
     const log = createRunLogger(host.errorLog, automation)
     log('action-dispatch', { source })
-    const target = await targetTvOf(host, automation, log)
-    if (!(await connect(host, target, wakeReason, log))) return tvOffResult
+    const target = await findTargetTvOrThrow(host, automation, log)
+    if (!(await connectOrLeaveOff(host, target, wakeReason, log))) return tvOffResult
     const [step] = stepsOf(automation.action)
     const runner = findStepRunner(step)
     if (!step || !runner || !('onOneTv' in runner)) {
@@ -79,7 +79,7 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
   }
 }
 
-async function targetTvOf(
+async function findTargetTvOrThrow(
   host: Pick<Host, 'settings'>,
   automation: Automation,
   log: LogRunEvent,
@@ -106,7 +106,7 @@ async function targetTvOf(
 }
 
 /** Returns false if the TV is off and the run may not switch it on. */
-async function connect(
+async function connectOrLeaveOff(
   { pool, tvConnections }: Pick<Host, 'pool' | 'tvConnections'>,
   tv: SavedTv,
   wakeReason: WakeReason | null,

@@ -1,5 +1,4 @@
-import { rmSync } from 'node:fs'
-import { readdirSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -509,7 +508,7 @@ test('On several TVs, fair rotation shows each picture once, and the result name
   expect(lastError).toContain(`${home.tvs[1]!.name} wasn't in Art Mode`)
 })
 
-test('A picture that the TV has already is shown while its source is away', async () => {
+test('A picture that the TV has already is shown even if its file was deleted', async () => {
   const { home, create, run } = await startHostWithSavedTvs()
   const pictures = await createColoredPhotos([200, 0, 0], [0, 200, 0])
   const show = (artwork: object) =>
@@ -541,7 +540,7 @@ test('If only one of all TVs has a museum picture already, only the others get i
   expect(home.tvs.map(({ gallery }) => gallery.current)).toEqual(['MY_F0003', 'MY_F0003'])
 })
 
-test('A sync changes nothing on the TV if the collection is gone, and a planned one deletes nothing if the window is silent', async () => {
+test('A sync changes nothing on the TV if the collection is gone, and a planned one deletes nothing if the window doesn’t answer', async () => {
   const { home, host, ask, askWindow, create, run } = await startHostWithSavedTvs()
   await host.library.configureLibrary((await host.settings.getSettings()).library)
   const { gallery } = home.tvs[1]!
@@ -560,7 +559,7 @@ test('A sync changes nothing on the TV if the collection is gone, and a planned 
 })
 
 test.each([true, false])(
-  'While the window is silent, "Run Now" clears the TV only if the account can be reached (%s)',
+  'If the window doesn’t answer, "Run Now" clears the TV only if the account can be reached (%s)',
   async (isReachable) => {
     const { host } = await startHostWithSavedTvs()
     const answer = isReachable ? Promise.resolve([]) : Promise.reject(new Error('No internet'))
@@ -572,7 +571,7 @@ test.each([true, false])(
   },
 )
 
-test('Two steps with fair rotation don’t disturb each other', async () => {
+test('Each step with fair rotation shows all of its own pictures', async () => {
   const { host, create, run } = await startHostWithSavedTvs()
   const [red, green, blue, grey] = await createColoredPhotos([200, 0, 0], [0, 200, 0], [0, 0, 200], [9, 9, 9])
   const steps = [fromPool([red!, green!]), fromPool([blue!, grey!])]

@@ -20,7 +20,8 @@ export interface RunContext {
 export type ActionExecutor = (automation: Automation, context: RunContext) => Promise<unknown>
 
 export interface RunOptions {
-  onRunNoted?: (automation: Automation, patch: Partial<Automation>) => void
+  /** Called when the result of a run was stored, if the automation belongs to the account. `patch` has the result. */
+  onAccountRunEnded?: (automation: Automation, patch: Partial<Automation>) => void
   /** Calls `run` when the automation's TVs are free. `readAutomation` returns the automation's current record. */
   runWhenTvsAreFree?: <T>(readAutomation: () => Automation | undefined, run: () => Promise<T>) => Promise<T>
   /** Coordinates the runs of the account's automations with the user's other computers. */
@@ -159,7 +160,7 @@ export class AutomationRuns {
       coordinator?.pollResultOfOtherComputer(id)
       return this.skip(id, source, 'already-running')
     }
-    /** Returns null if the automation still has to run, as far as the account says. */
+    /** Returns null if the automation still has to run, according to the account's current list. */
     const syncAndSkipIfUnwanted = async (options?: { isFirstOfPlannedRun: boolean }) => {
       await coordinator?.syncAccountBeforeRun(options)
       const current = store.findVisibleToUser(id)
@@ -173,7 +174,7 @@ export class AutomationRuns {
       // cases, no TV may be woken.
       const skippedEarly = await syncAndSkipIfUnwanted({ isFirstOfPlannedRun: true })
       if (skippedEarly) return skippedEarly
-      // The user may have chosen other TVs on another computer.
+      // Reads the automation again, because the user may have chosen other TVs for it on another computer.
       await coordinator.reachTvsAndWaitForTurn(store.findVisibleToUser(id)!)
     }
     const skipped = await syncAndSkipIfUnwanted()
@@ -257,7 +258,7 @@ export class AutomationRuns {
     }
     const next = { ...automation, ...patch, updatedAt: finishedAt }
     await store.write(withAutomation(state, owner, next))
-    if (next.storageScope === 'account') this.options.onRunNoted?.(next, patch)
+    if (next.storageScope === 'account') this.options.onAccountRunEnded?.(next, patch)
     return finishedAt
   }
 

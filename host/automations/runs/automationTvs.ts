@@ -23,7 +23,7 @@ export function tvKeysOfAutomation(
   }).sort()
 }
 
-/** Returns a copy of the automation that only has the steps which do this. */
+/** Returns a copy of the automation with only those steps that show art, or only those that change a TV's setting. */
 export function withOnlyStepsThat(does: 'showArt' | 'changeSetting', automation: Automation): Automation {
   const steps = stepsOf(automation.action).filter((one) => does in (findStepTypeDefinition(one) ?? {}))
   const params = { target: multiTvTargetOf(automation.action), steps }

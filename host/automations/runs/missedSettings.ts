@@ -30,22 +30,23 @@ interface SettingChange {
 
 const KEY = 'missedSettings'
 
-const read = ({ storage }: Services) => (storage.view(KEY, Array.isArray) ?? []) as readonly SettingChange[]
+const readMissedChanges = ({ storage }: Services) =>
+  (storage.view(KEY, Array.isArray) ?? []) as readonly SettingChange[]
 
 const isSameSetting = (one: SettingChange, other: SettingChange) =>
   one.tvKey === other.tvKey && one.step.type === other.step.type
 
 /** Stores the settings that a planned run can't change now, because their TVs are off. */
 export function storeSettingChangesForOffTvs(host: Host, automation: Automation, due: number): void {
-  const missed = changesOf(host, automation, due).filter(
+  const missed = settingChangesOf(host, automation, due).filter(
     ({ tvKey }) => !host.pool.getConnectionIfReady(tvKey),
   )
   forgetMissedSettings(host, (old) => missed.some((one) => isSameSetting(one, old)))
-  void host.storage.atomicWrite(KEY, [...read(host), ...missed])
+  void host.storage.atomicWrite(KEY, [...readMissedChanges(host), ...missed])
 }
 
 export function forgetMissedSettings(host: Services, isOver: (missed: SettingChange) => boolean): void {
-  const left = read(host).filter((missed) => !isOver(missed))
+  const left = readMissedChanges(host).filter((missed) => !isOver(missed))
   void host.storage.atomicWrite(KEY, left)
 }
 
@@ -57,7 +58,7 @@ export async function applyMissedSettings(
   host: Services & Pick<Host, 'account' | 'automations'>,
   connection: TvConnection,
 ): Promise<void> {
-  const missedByTv = () => read(host).filter(({ tvKey }) => tvKey === connection.getLastTvKey())
+  const missedByTv = () => readMissedChanges(host).filter(({ tvKey }) => tvKey === connection.getLastTvKey())
   if (missedByTv().length === 0) return
   // The sync below can take some seconds. What the user or an automation changes during this time must stay.
   const settings = connection.settings.forDelayedChanges()
@@ -65,7 +66,7 @@ export async function applyMissedSettings(
   await syncAutomationsInTime(host)
   const automations = await host.scheduler.getAutomations()
   const missed = missedByTv()
-  const make = async (change: SettingChange) => {
+  const makeIfStillWanted = async (change: SettingChange) => {
     const type = findStepTypeDefinition(change.step)
     try {
       if (type && 'changeSetting' in type && isStillWanted(host, change, automations))
@@ -76,7 +77,7 @@ export async function applyMissedSettings(
     }
     forgetMissedSettings(host, (one) => isDeepStrictEqual(one, change))
   }
-  await Promise.all(missed.map(make))
+  await Promise.all(missed.map(makeIfStillWanted))
 }
 
 /**
@@ -89,7 +90,9 @@ function isStillWanted(host: Services, missed: SettingChange, automations: reado
   let isUnchanged = false
   for (const automation of automations.filter(isActive)) {
     const { runType, cronExpression, timezone } = automation
-    const change = changesOf(host, automation, missed.due).findLast((one) => isSameSetting(one, missed))
+    const change = settingChangesOf(host, automation, missed.due).findLast((one) =>
+      isSameSetting(one, missed),
+    )
     if (!change) continue
     const isRecurring = runType === 'recurring' && isCronExpression(cronExpression)
     const next = isRecurring ? nextCronTime(cronExpression, timezone, missed.due) : null
@@ -99,7 +102,7 @@ function isStillWanted(host: Services, missed: SettingChange, automations: reado
   return isUnchanged
 }
 
-function changesOf(host: Services, automation: Automation, due: number): SettingChange[] {
+function settingChangesOf(host: Services, automation: Automation, due: number): SettingChange[] {
   const settings = withOnlyStepsThat('changeSetting', automation)
   return tvKeysOfAutomation(host, settings).flatMap((tvKey) =>
     stepsOf(settings.action).map((step) => ({ tvKey, step, automationId: automation.id, due })),

@@ -49,7 +49,7 @@ export class PlannedRuns {
     const now = this.context.clock.now()
     for (const automation of this.context.store.enabledSortedByOneTimeDate()) {
       const changedAt = Date.parse(automation.updatedAt) || now
-      this.startTimer(automation, Math.min(now, Math.max(now - LONGEST_DELAY_MS, changedAt)))
+      this.startOrStopTimer(automation, Math.min(now, Math.max(now - LONGEST_DELAY_MS, changedAt)))
     }
     // The missed automations run in the order of their planned times.
     this.timers.restartAll()
@@ -68,7 +68,7 @@ export class PlannedRuns {
    */
   plan(automation: Automation): void {
     this.setConfirmedAtToNow([automation])
-    this.startTimer(automation)
+    this.startOrStopTimer(automation)
   }
 
   /** Plans the next runs of the automations that the signed-in user sees, and cancels those of all others. */
@@ -76,7 +76,7 @@ export class PlannedRuns {
     const automations = this.context.store.enabledSortedByOneTimeDate()
     const isOver = (id: string) => !automations.some((automation) => automation.id === id)
     this.timers.ids.filter(isOver).forEach((id) => this.stopPlanning(id))
-    automations.forEach((automation) => this.startTimer(automation))
+    automations.forEach((automation) => this.startOrStopTimer(automation))
   }
 
   /** Stores that the user or the account has just confirmed that these automations still have to run. */
@@ -103,18 +103,22 @@ export class PlannedRuns {
   }
 
   /**
-   * Starts or replaces the automation's timer. Replacing one isn't logged: that happens at each sync with the account,
-   * and the log only keeps the newest events.
+   * Starts or replaces the automation's timer, or stops it if no run is planned. Replacing a timer isn't logged: that
+   * happens at each sync with the account, and the log only keeps the newest events.
    */
-  private startTimer(automation: Automation, after?: number): void {
+  private startOrStopTimer(automation: Automation, after?: number): void {
     const { log } = this.context
     const earlier = this.timers.stop(automation.id)
-    const isStarted = this.isWaitingForItsTime(automation) && this.tryToStart(automation, earlier, after)
+    const isStarted = this.isWaitingForItsTime(automation) && this.tryToStartTimer(automation, earlier, after)
     if (isStarted && !earlier) log('registered', { schedule: summarizeAutomationForLog(automation) })
     if (!isStarted && earlier) log('unregistered', { schedule: { id: automation.id } })
   }
 
-  private tryToStart(automation: Automation, earlier: AutomationTimer | undefined, after?: number): boolean {
+  private tryToStartTimer(
+    automation: Automation,
+    earlier: AutomationTimer | undefined,
+    after?: number,
+  ): boolean {
     const { log, errorLog } = this.context
     const { runType, cronExpression } = automation
     const schedule = summarizeAutomationForLog(automation)

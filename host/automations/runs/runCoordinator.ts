@@ -90,7 +90,7 @@ export class RunCoordinator {
    * if no TV can be reached.
    */
   async reachTvsAndWaitForTurn(automation: Automation): Promise<void> {
-    await inTime(this.times.accountTimeout, this.host.accountDataSync.syncAll())
+    await resultInTimeOrNull(this.times.accountTimeout, this.host.accountDataSync.syncAll())
     await pause((await this.waitTimeFor(automation)) + Math.random() * this.times.randomWait)
   }
 
@@ -164,18 +164,21 @@ export class RunCoordinator {
    * the planned time, or null for a run that was started by hand.
    */
   async claimRun(automation: Automation, due: number | null): Promise<boolean> {
-    const isOurs = await this.announceRun(automation, due)
+    const isOurs = await this.claimRunOnAccount(automation, due)
     if (isOurs) this.host.pictureCycles.noteRun(automation.id)
     return isOurs
   }
 
-  private async announceRun(automation: Automation, due: number | null): Promise<boolean> {
+  private async claimRunOnAccount(automation: Automation, due: number | null): Promise<boolean> {
     const { account, automations } = this.host
     const sending = automations.sendNowOrLater(automation, ['lastRunAt'])
-    const answer = await inTime(this.times.accountTimeout, sending)
+    const answer = await resultInTimeOrNull(this.times.accountTimeout, sending)
     if (due === null) return true
     await pause(this.times.checkDelay)
-    const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
+    const list = await resultInTimeOrNull(
+      this.times.accountTimeout,
+      account.getAutomations({ requireList: true }),
+    )
     const told = Date.parse(list?.find(({ id }) => id === automation.id)?.lastRunAt ?? '')
     // If the account couldn't store the time of this run, it still has the time of an earlier one, and this run goes
     // on. The times are compared as numbers, because the account may write them in another form. It may also store
@@ -212,16 +215,16 @@ export async function syncAutomationsInTime(
 ): Promise<void> {
   const userId = account.getSessionUser()?.id
   if (!userId) return
-  const synced = nullIfFailed(account.waitForFirstToken().then(() => automations.syncWithAccount(userId)))
-  await inTime(accountTimeout, synced)
-  if (account.isWaitingForToken) await inTime(tokenTimeout, synced)
+  const synced = resultOrNull(account.waitForFirstToken().then(() => automations.syncWithAccount(userId)))
+  await resultInTimeOrNull(accountTimeout, synced)
+  if (account.isWaitingForToken) await resultInTimeOrNull(tokenTimeout, synced)
 }
 
 /** Resolves with null if the request fails or takes too long, so that automations also run without internet. */
-const inTime = <T>(ms: number, request: Promise<T>): Promise<T | null> =>
-  Promise.race([nullIfFailed(request), pause(ms, null, { ref: false })])
+const resultInTimeOrNull = <T>(ms: number, request: Promise<T>): Promise<T | null> =>
+  Promise.race([resultOrNull(request), pause(ms, null, { ref: false })])
 
-const nullIfFailed = <T>(request: Promise<T>): Promise<T | null> =>
+const resultOrNull = <T>(request: Promise<T>): Promise<T | null> =>
   request.catch((error: unknown) => {
     console.warn(`[Scheduler] The account couldn't be asked about a run: ${loggableMessageOf(error)}`)
     return null

@@ -47,7 +47,7 @@ function randomFrom(seed: number) {
  * Two computers of one user, who edits, pauses, renames and deletes automations on both at random. Returns what each
  * run has done, and what it should have done.
  */
-async function live(seed: number, days: number, isLaptopAway: boolean) {
+async function simulateRunsAndEdits(seed: number, days: number, isLaptopAway: boolean) {
   const any = randomFrom(seed)
   const clock = new TestClock('2026-05-04T00:00:30Z')
   const { anna, computer, report } = await startTestAccountServer()
@@ -73,7 +73,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
       {
         runWhenTvsAreFree: (read, run) => queues.runWhenTvsAreFree(read, run),
         runCoordinator: coordinatorOf(here, isAway),
-        onRunNoted: (automation, patch) =>
+        onAccountRunEnded: (automation, patch) =>
           void here.automations.sendNowOrLater(automation, Object.keys(patch) as AutomationField[]),
       },
     )
@@ -183,13 +183,13 @@ function reach(isAway: boolean): void {
   if (isAway) throw new Error('TV is not reachable')
 }
 
-/** To search for faults, set more seeds and days. */
+/** To search for rare faults, set the environment variables SEEDS (such as "7,8,9") and DAYS. */
 const seeds = (process.env.SEEDS ?? '7').split(',').map(Number)
 
 test.each(seeds.flatMap((seed) => [false, true].map((isLaptopAway) => ({ seed, isLaptopAway }))))(
-  'two computers do each planned run once, as the automation is then (%j)',
+  'two computers do each planned run once, with the latest changes to the automation (%j)',
   async ({ seed, isLaptopAway }) => {
-    const { runs, expected } = await live(seed, Number(process.env.DAYS ?? 1), isLaptopAway)
+    const { runs, expected } = await simulateRunsAndEdits(seed, Number(process.env.DAYS ?? 1), isLaptopAway)
     expect(expected.length).toBeGreaterThan(5)
     expect(runs).toEqual(expected)
   },
@@ -344,7 +344,7 @@ test.each<[string, LaterRuns, string]>([
         await here.pictureCycles.pickNext(id, ['boats', 'sea'], (picture) => picture)
       runs.push(name)
     }
-    // Longer than a busy machine needs for a run.
+    // `notBestWait` must be longer than a busy machine needs for a run.
     const runCoordinator = coordinatorOf(here, false, { randomWait, notBestWait: 2500 }, pool)
     await here.scheduler.initialize(show, null, { runCoordinator })
     await report(here)
@@ -454,7 +454,7 @@ test('a planned run also happens if the account stores only whole seconds', asyn
 })
 
 test.each(['the access token must be renewed', 'the window must send a token after a start'])(
-  'a planned run learns that another computer has paused it, and wakes no TV, even if %s first',
+  'an automation that was paused on another computer doesn’t run and wakes no TV, even if %s first',
   async (reason) => {
     const clock = new TestClock('2026-05-04T07:00:00Z')
     const { server, anna, computer, report } = await startTestAccountServer()

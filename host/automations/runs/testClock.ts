@@ -40,4 +40,5 @@ export class TestClock implements Clock {
   }
 }
 
+/** Waits until all pending promise callbacks have run. */
 export const settled = () => new Promise((resolve) => setImmediate(resolve))

@@ -22,7 +22,7 @@ export class TvQueues {
     }
     for (;;) {
       const tvs = tvsNow()
-      const turn = await this.after(tvs, async () =>
+      const turn = await this.runAfterEarlierRuns(tvs, async () =>
         // The user may have chosen other TVs while the automation waited. The automation then joins the queues of the
         // new TVs.
         isDeepStrictEqual(tvsNow(), tvs) ? { result: await run() } : null,
@@ -31,7 +31,7 @@ export class TvQueues {
     }
   }
 
-  private after<T>(tvs: readonly TvKey[], run: () => Promise<T>): Promise<T> {
+  private runAfterEarlierRuns<T>(tvs: readonly TvKey[], run: () => Promise<T>): Promise<T> {
     const turn = Promise.all(tvs.map((tv) => this.last.get(tv))).then(run)
     const end = turn.then(
       () => {},
