@@ -209,7 +209,7 @@ describe('Quitting', () => {
     const titles = () => desktop.callsTo('showMessageBox').map(([box]) => (box as { title: string }).title)
     await eventually(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
     expect(desktop.exitCode).toBeNull()
-    // The newer version opens when the user starts it again after this work.
+    // A newer version doesn't replace this one during such work. The user can start it again afterwards.
     desktop.fire('launch-of-newer-version')
     expect(desktop.exitCode).toBeNull()
     await setBusy(false)

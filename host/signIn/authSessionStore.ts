@@ -22,7 +22,8 @@ export class AuthSessionStore {
   /** Returns null if nothing is saved, or if the file can't be read. */
   read(): SavedSession | SignedOutMarker | null {
     try {
-      // If a file that is only locked counted as missing, the page would replace it by its own, perhaps older session.
+      // Tries again if the file is only locked. If it counted as missing, the page would replace it by its own session,
+      // which may be older.
       const value: unknown = JSON.parse(readWithRetriesSync(this.file).toString())
       return isObject(value) ? (value as unknown as SavedSession | SignedOutMarker) : null
     } catch (error) {
@@ -60,8 +61,8 @@ export class AuthSessionStore {
   }
 
   /**
-   * Writes the renaming of the file to the disk, because a power failure could otherwise undo it. Errors are ignored:
-   * some systems can't do this for a folder.
+   * Flushes the folder, because a power failure could otherwise undo the renaming of the file. Errors are ignored,
+   * because some systems can't flush a folder.
    */
   private flushFolder(): void {
     try {

@@ -39,16 +39,16 @@ export function extractAuthCallbackPayload(address: unknown): AuthCallbackPayloa
   if (!known || host !== 'auth' || pathname !== '/callback') return null
 
   const fragment = new URLSearchParams(hash.slice(1))
-  const read = (name: string) => searchParams.get(name) || fragment.get(name) || null
-  const errorCode = read('error')
-  if (errorCode) logFailedSignIn(errorCode, read('error_description'))
+  const readParameter = (name: string) => searchParams.get(name) || fragment.get(name) || null
+  const errorCode = readParameter('error')
+  if (errorCode) logFailedSignIn(errorCode, readParameter('error_description'))
   return {
     callbackUrl,
-    provider: read('provider') as SignInProvider | null,
-    accessToken: read('access_token'),
-    refreshToken: read('refresh_token'),
-    code: read('code'),
-    state: read('state'),
+    provider: readParameter('provider') as SignInProvider | null,
+    accessToken: readParameter('access_token'),
+    refreshToken: readParameter('refresh_token'),
+    code: readParameter('code'),
+    state: readParameter('state'),
     ...(errorCode && { error: SIGN_IN_FAILED_MESSAGE, errorCode }),
   }
 }
