@@ -126,7 +126,8 @@ export function createTestComputer({
     /** Resolves when all requested syncs with the account have ended. */
     async settled() {
       await accountDataSync.settled()
-      // Uploads are sent one after another. So when this empty upload has ended, all earlier ones have ended, too.
+      // Waits for earlier uploads of scenes. They are sent one after another, so they have ended when this empty one
+      // ends.
       await walls.pushScene('')
       await walls.settled()
     },

@@ -79,8 +79,8 @@ export class AccountClient {
     const before = this.accessToken
     this.sessionUser = user && typeof user === 'object' ? { ...user } : null
     this.accessToken = trimmedOrNull(accessToken)
-    // The same token again isn't a new session: each new page begins by passing its stored token, which the account may
-    // have refused already.
+    // Only a changed token ends the wait for a new one. Each new page first passes its stored token, which the account
+    // may already have refused.
     if (this.accessToken !== before) this.noteNewSession()
   }
 
@@ -98,7 +98,10 @@ export class AccountClient {
     return Boolean(this.sessionUser?.id) && this.accessToken !== null
   }
 
-  /** Whether the window is renewing the access token. If it is closed, its page may have to load first. */
+  /**
+   * Whether the window is renewing the access token. This takes longer while the window is closed, because its page may
+   * have to load first.
+   */
   get isWaitingForToken(): boolean {
     return this.renewal !== null
   }
@@ -124,7 +127,7 @@ export class AccountClient {
     }
     let answer = await ask()
     if (answer.status === 401) {
-      // The account can refuse a token before it expires. In that case, gets a new token and repeats the request once.
+      // The account may also refuse a token that hasn't expired.
       const isRenewalUseful = Date.now() - this.uselessRenewalAt > PAUSE_AFTER_USELESS_RENEWAL_MS
       if (token === this.accessToken && isRenewalUseful) await this.waitForNewToken()
       const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token

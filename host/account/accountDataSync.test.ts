@@ -332,21 +332,21 @@ describe('TVs', () => {
 })
 
 describe('Automations', () => {
-  const own = () => ['1', '2', '3', '4', '5'].map((id) => automation(id))
-  const ownOf = async ({ scheduler }: Computer) =>
+  const fiveAutomations = () => ['1', '2', '3', '4', '5'].map((id) => automation(id))
+  const localAutomationsOf = async ({ scheduler }: Computer) =>
     (await scheduler.getAutomationsNewestFirst()).filter(({ storageScope }) => storageScope === 'local')
-  const seen = async ({ scheduler }: Computer) =>
+  const visibleIds = async ({ scheduler }: Computer) =>
     (await scheduler.getAutomations()).map(({ id }) => id).sort()
 
   it('of an earlier version are created on an empty account; those that it refuses stay here', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
-    await here.storeAutomations(own(), anna.id)
+    await here.storeAutomations(fiveAutomations(), anna.id)
     server.fault('POST /api/user-automations', { status: 400, times: 3 })
     await report(here)
     expect(anna.automations).toHaveLength(2)
-    expect(await ownOf(here)).toHaveLength(3)
-    expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
+    expect(await localAutomationsOf(here)).toHaveLength(3)
+    expect(await visibleIds(here)).toEqual(['1', '2', '3', '4', '5'])
   })
 
   it.each([{ status: 500 }, { status: 429 }, { breaks: true }] as const)(
@@ -354,26 +354,26 @@ describe('Automations', () => {
     async (fault) => {
       const { server, anna, computer, report } = await start()
       const here = computer()
-      await here.storeAutomations(own(), anna.id)
+      await here.storeAutomations(fiveAutomations(), anna.id)
       server.fault('POST /api/user-automations', { ...fault, times: 3 })
       await report(here)
-      expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
+      expect(await visibleIds(here)).toEqual(['1', '2', '3', '4', '5'])
       await report(here)
       expect(anna.automations).toHaveLength(5)
-      expect(await ownOf(here)).toEqual([])
+      expect(await localAutomationsOf(here)).toEqual([])
     },
   )
 
   it('aren’t duplicated when the account stored them but its answer was lost', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
-    await here.storeAutomations(own(), anna.id)
+    await here.storeAutomations(fiveAutomations(), anna.id)
     server.fault('POST /api/user-automations', { body: 'cut off', times: 5 })
     await report(here)
     await report(here)
     expect(anna.automations).toHaveLength(5)
-    expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
-    expect(await ownOf(here)).toEqual([])
+    expect(await visibleIds(here)).toEqual(['1', '2', '3', '4', '5'])
+    expect(await localAutomationsOf(here)).toEqual([])
   })
 
   const dim = (name: string) => ({
@@ -394,7 +394,7 @@ describe('Automations', () => {
     await here.automations.createAndTellAccount(dim('Night'))
     await report(here)
     expect(anna.automations).toMatchObject([{ name: 'Night' }])
-    expect(await seen(here)).toEqual([anna.automations[0]!.id])
+    expect(await visibleIds(here)).toEqual([anna.automations[0]!.id])
   })
 
   it('made, changed, run or deleted without a token reach the account later, and its older list undoes none of it', async () => {
@@ -419,15 +419,15 @@ describe('Automations', () => {
     anna.automations = anna.automations.filter((one) => one.id !== 'deleted there')
 
     const expected = ['made true', 'on the phone true', 'paused false', 'ran true']
-    const tell = (list: { name?: unknown; id?: unknown; enabled?: unknown }[]) =>
+    const summariesOf = (list: { name?: unknown; id?: unknown; enabled?: unknown }[]) =>
       list.map((one) => `${String(one.id === id ? 'made' : one.id)} ${String(one.enabled)}`).sort()
     const mend = server.fault('PUT /api/user-automations/*', { status: 500 })
     await report(offline)
-    expect(tell(await offline.scheduler.getAutomationsNewestFirst())).toEqual(expected)
+    expect(summariesOf(await offline.scheduler.getAutomationsNewestFirst())).toEqual(expected)
     mend()
     await report(offline)
-    expect(tell(await offline.scheduler.getAutomationsNewestFirst())).toEqual(expected)
-    expect(tell(anna.automations)).toEqual(expected)
+    expect(summariesOf(await offline.scheduler.getAutomationsNewestFirst())).toEqual(expected)
+    expect(summariesOf(anna.automations)).toEqual(expected)
     expect(anna.automations.map(({ name }) => name)).toContain('renamed on the phone')
   })
 
@@ -505,13 +505,13 @@ describe('Automations', () => {
   it('missing on the account at the first sync after an update are removed here; one made offline since is kept', async () => {
     const { anna, computer, report } = await start()
     const here = computer()
-    await here.storeAutomations(own(), anna.id)
+    await here.storeAutomations(fiveAutomations(), anna.id)
     anna.automations = [{ ...automation('2') }, { ...automation('4') }]
     await here.session.syncAuthenticatedSession({ user: { id: anna.id } })
     const { id } = await here.automations.createAndTellAccount(dim('made'))
     await here.automations.deleteAndTellAccount('4')
     await report(here)
-    expect(await seen(here)).toEqual(['2', id].sort())
+    expect(await visibleIds(here)).toEqual(['2', id].sort())
     expect(anna.automations.map((one) => one.id).sort()).toEqual(['2', id].sort())
   })
 
@@ -569,7 +569,7 @@ describe('Automations', () => {
     await report(here)
     anna.automations = []
     await report(here)
-    expect(await seen(here)).toEqual([])
+    expect(await visibleIds(here)).toEqual([])
     expect(anna.automations).toEqual([])
   })
 
@@ -580,7 +580,7 @@ describe('Automations', () => {
     server.fault('GET /api/user-tvs', { status: 500 })
     server.fault('GET /api/user-automations', { delayMs: 60 })
     await report(here)
-    expect(await seen(here)).toEqual(['1'])
+    expect(await visibleIds(here)).toEqual(['1'])
   })
 
   it('keep their TV when the account knows it under another key', async () => {
@@ -599,13 +599,13 @@ describe('Automations', () => {
   it('of one user never reach the next user', async () => {
     const { server, anna, ben, computer, report, tvAndAutomationRequests, nextRequest } = await start()
     const here = computer()
-    anna.automations = own().map((one) => ({ ...one }))
+    anna.automations = fiveAutomations().map((one) => ({ ...one }))
     server.fault('GET /api/user-automations', { delayMs: 60, times: 1 })
     const first = report(here)
     await nextRequest()
     await here.session.clearSessionUser()
     await Promise.all([report(here, { email: ben.email, password: 'sunset' }), first])
-    expect(await seen(here)).toEqual([])
+    expect(await visibleIds(here)).toEqual([])
     expect(ben.automations).toEqual([])
     const reads = ['GET /api/user-automations', 'GET /api/user-tvs']
     expect(tvAndAutomationRequests().sort()).toEqual([...reads, ...reads].sort())
@@ -640,7 +640,7 @@ it.each([
     await report(here)
     await here.changeTvs([...here.settings.current().tv.selectedTVs, d])
     await report(here)
-    // Otherwise, this computer would repeat its sync while `later` uses the same folder.
+    // Signs out, because this computer would otherwise repeat its sync while `later` uses the same folder.
     here.account.clearSession()
     mend()
     const later = computer({ folder })

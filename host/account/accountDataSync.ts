@@ -295,7 +295,8 @@ export class AccountDataSync {
     const keys = tv.selectedTVs.flatMap((saved) => tvKeyOf(saved) ?? [])
     let changed: Automation[]
     try {
-      // The user may have paused or changed these automations on another computer.
+      // Reads the automations from the account first, because the user may have paused or changed them on another
+      // computer.
       if (scheduler.hasAutomationsOfRemovedOrAddedTvs(keys))
         await automations.syncWithAccount(userId).catch(() => {})
       this.assertStillSignedIn(userId)

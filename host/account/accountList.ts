@@ -2,7 +2,10 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { SignedOutMeanwhile } from './signedInUser'
 
-/** A list that took longer than this to read, in milliseconds, is read again before it is replaced. */
+/**
+ * If reading the list takes longer than this, in milliseconds, it is read again before it is replaced, because another
+ * device may have changed it.
+ */
 const FRESH_MS = 500
 const MOST_READS = 3
 /**
@@ -12,8 +15,8 @@ const MOST_READS = 3
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
 /**
- * After this many times `checkAfterMs`, or later if the account is slow, other devices most likely know a change, and
- * no longer undo it by accident. If requests fail, each retry waits this many times as long as the previous one.
+ * For this many times `checkAfterMs`, or longer if the account is slow, other devices may undo a change by accident,
+ * because they don't know it yet. If requests fail, each retry also waits this many times as long as the previous one.
  */
 const WAIT_FACTOR = 5
 
@@ -21,11 +24,11 @@ const WAIT_FACTOR = 5
 interface Change<T> {
   read(): Promise<T>
   /**
-   * Whether storing the account's list would delete all TVs, walls or scenes on this computer. The list is then read a
-   * second time, in case the first answer was wrong.
+   * Whether this computer would lose all its TVs, walls or scenes by taking over the account's list. If so, the list is
+   * read a second time, in case the first answer was wrong.
    */
   deletesAll(onAccount: T): boolean
-  /** Returns the whole new list, or null if the account has all changes. */
+  /** Returns the whole new list, or null if the account already has all changes of this computer. */
   edit(onAccount: T): T | null
   write(next: T, onAccount: T): Promise<T>
 }

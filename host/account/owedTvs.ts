@@ -71,11 +71,11 @@ export class OwedTvs {
     { selectedTVs: localTvs }: TvPreferences,
   ): void {
     const { tvs } = this.records.read(userId)
-    const open = (sent: readonly RemoteTv[]) =>
+    const keysMissingIn = (sent: readonly RemoteTv[]) =>
       keysOf(localTvs.filter(isOneOf(tvs)).filter((tv) => !sent.some((other) => isSameTv(other, tv))))
     this.records.replaceFieldsAfterAnswer(userId, {
-      missing: { tvs: open(accountTvs) },
-      missingOrAtRisk: { tvs: open(accountTvs.filter(isSafeFromAccidentalUndo)) },
+      missing: { tvs: keysMissingIn(accountTvs) },
+      missingOrAtRisk: { tvs: keysMissingIn(accountTvs.filter(isSafeFromAccidentalUndo)) },
     })
   }
 
@@ -100,8 +100,11 @@ function changesIn(
   { before, after }: DeepReadonly<Owed>,
   afterIfNotStored: DeepReadonly<TvPreferences>,
 ): TvChanges | null {
-  const whole = (tv: DeepReadonly<TvPreferencesDraft>) => normalizeSettings({ tv: structuredClone(tv) }).tv
-  return before && { before: whole(before), after: whole(after ?? afterIfNotStored) }
+  const completePreferences = (tv: DeepReadonly<TvPreferencesDraft>) =>
+    normalizeSettings({ tv: structuredClone(tv) }).tv
+  return (
+    before && { before: completePreferences(before), after: completePreferences(after ?? afterIfNotStored) }
+  )
 }
 
 /**
