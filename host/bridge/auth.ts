@@ -22,7 +22,7 @@ export const authHandlers = ({
     'auth.syncSession': (_context, payload) => accountSession.syncAuthenticatedSession(payload),
     'auth.clearSessionUser': () => accountSession.clearSessionUser(),
     'auth.askAccountServer': async (_context, { method, path, authorization, body }) => {
-      // Otherwise, "@example.com" would send the access token to another server.
+      // Refuses paths such as "@example.com", which would send the access token to another server.
       if (!path.startsWith('/')) throw new Error('Unknown path')
       const send = (sent: unknown) =>
         fetchFromAccountServer(

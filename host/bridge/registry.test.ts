@@ -29,8 +29,8 @@ test('the host sends each event of the bridge', () => {
 
 test('the window uses each request and event of the bridge, except those that no screen needs', () => {
   const isUsed = ({ group, member, kind }: (typeof members)[number]) => {
-    // Several groups have an event with the same name, such as `onChange`. Requests are often called through a
-    // variable.
+    // Looks for an event together with its group, because several groups have an event with the same name, such as
+    // `onChange`. Looks for a request without its group, because the group is often in a variable.
     const call = kind.endsWith('event') ? `\\b${group}\\??\\.${member}\\(` : `\\.${member}\\(`
     return new RegExp(call).test(windowCode)
   }

@@ -8,7 +8,7 @@ import { createPageHandlers } from './pageHandlers'
 import { createTestHostWithPage } from '../bridge/testHostWindow'
 
 describe('Pictures from disk', () => {
-  function library(script?: Parameters<typeof createTestHostWithPage>[0]) {
+  function createLibrary(script?: Parameters<typeof createTestHostWithPage>[0]) {
     const host = createTestHostWithPage(script)
     const folder = join(host.desktop.paths.pictures, 'Library')
     mkdirSync(folder)
@@ -28,13 +28,13 @@ describe('Pictures from disk', () => {
   }
 
   test('are served by their path; a missing one is 404', async () => {
-    const { picture, show } = library()
+    const { picture, show } = createLibrary()
     expect(await show()).toBe(picture)
     expect(await show(`${picture}.gone`)).toBe(404)
   })
 
   test('are served as small copies if the page names a width, unless they can’t be opened', async () => {
-    const { folder, picture, ...host } = library()
+    const { folder, picture, ...host } = createLibrary()
     const photo = join(folder, 'photo.jpg')
     await sharp({ create: { width: 900, height: 600, channels: 3, background: '#2F6B80' } }).toFile(photo)
     const sizes: unknown[] = []
@@ -50,7 +50,7 @@ describe('Pictures from disk', () => {
   })
 
   test('need a folder grant on the Mac App Store build; a broken grant is replaced by choosing the folder again', async () => {
-    const { desktop, files, folder, picture, show, ask } = library({
+    const { desktop, files, folder, picture, show, ask } = createLibrary({
       buildKind: 'mac-app-store',
       platform: 'darwin',
       onOpenDialog: () => [folder],
