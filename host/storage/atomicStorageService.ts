@@ -101,7 +101,7 @@ export class AtomicStorageService {
   atomicRead<T>(key: string, schema: ValueSchema | null, defaultValue: T): Promise<T>
   atomicRead<T = unknown>(key: string, schema?: ValueSchema | null): Promise<T | null>
   atomicRead(key: string, schema: ValueSchema | null = null, defaultValue: unknown = null): Promise<unknown> {
-    return Promise.resolve(this.read(key, schema, defaultValue, (entry) => this.parse(entry)))
+    return Promise.resolve(this.read(key, schema, defaultValue, (entry) => this.decryptAndParse(entry)))
   }
 
   /** Returns the stored value itself, synchronously and without copying it. Never change it. */
@@ -110,7 +110,7 @@ export class AtomicStorageService {
       key,
       schema,
       null,
-      (entry) => (entry.held ??= this.parse(entry)),
+      (entry) => (entry.held ??= this.decryptAndParse(entry)),
     ) as DeepReadonly<T> | null
   }
 
@@ -146,7 +146,7 @@ export class AtomicStorageService {
    */
   writeChangesIntoStoreFile(): void {
     try {
-      if (this.writable && this.journal.exists) this.replaceAll(this.current())
+      if (this.writable && this.journal.exists) this.replaceAll(this.loadEntriesOnce())
     } catch (error) {
       console.error('[Storage] Could not write the store as a whole:', error)
     }
@@ -159,7 +159,7 @@ export class AtomicStorageService {
     valueOf: (entry: Entry) => unknown,
   ) {
     try {
-      const entry = this.current().get(key)
+      const entry = this.loadEntriesOnce().get(key)
       const value = entry && valueOf(entry)
       if (value == null) return fallback
       if (isValid(value, schema)) return value
@@ -172,7 +172,7 @@ export class AtomicStorageService {
 
   private writeAll(values: Readonly<Record<string, unknown>>, isHeld = false): boolean {
     try {
-      const entries = this.current()
+      const entries = this.loadEntriesOnce()
       const changed = new Map(entries)
       const encryptedChanges: Buffer[] = []
       for (const [key, value] of Object.entries(values)) {
@@ -195,7 +195,7 @@ export class AtomicStorageService {
 
   private delete(key: string): boolean {
     try {
-      const entries = new Map(this.current())
+      const entries = new Map(this.loadEntriesOnce())
       if (entries.delete(key)) this.save(entries, [encryptEntry(contentOf(key, DELETED), this.key)])
       return true
     } catch (error) {
@@ -204,7 +204,7 @@ export class AtomicStorageService {
     }
   }
 
-  private current(): Map<string, Entry> {
+  private loadEntriesOnce(): Map<string, Entry> {
     return (this.entries ??= this.readEntries())
   }
 
@@ -224,7 +224,7 @@ export class AtomicStorageService {
     return content ? decryptStoreFile(content, this.key) : []
   }
 
-  private parse({ encrypted }: Entry): unknown {
+  private decryptAndParse({ encrypted }: Entry): unknown {
     const [{ text }] = decryptEntries(encrypted, this.key) as [DecryptedEntry]
     return JSON.parse(splitContent(text)[1])
   }

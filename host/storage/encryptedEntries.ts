@@ -28,7 +28,8 @@ export const encryptEntry = (texts: readonly string[], key: EncryptionKey): Buff
 
 /**
  * Whether an encrypted entry contains exactly these texts. Encrypts them with the entry's own IV and compares the
- * results, because this is much faster than converting the entry to a string. Such a result must never be stored.
+ * results, because this is much faster than converting the entry to a string. The new result must never be stored,
+ * because encryption is only safe if each stored entry has another IV.
  */
 export function hasContent(entry: Buffer, texts: readonly string[], key: EncryptionKey): boolean {
   const iv = entry.subarray(4, 4 + IV_SIZE)

@@ -213,7 +213,7 @@ describe('on every other build', () => {
     await files.copyToTemp(write('photo.jpg', 'photo'))
     writeFileSync(join(temp, 'frame-final-1.jpg'), '')
     const now = () => Date.now() + hours * 60 * 60 * 1000
-    // Finding them reads the whole library, which would slow down each start.
+    // Finding the photos in use requires reading the whole library, which would slow down each start.
     const findPhotosInUse = vi.fn(async () => () => false)
     await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteOldTempFiles(findPhotosInUse)
     expect(readdirSync(temp)).toHaveLength(stay)

@@ -1,7 +1,7 @@
 import { access } from 'node:fs/promises'
 import { hasCode } from '../../shared/errorCodes'
 
-/** Also false if the system can't tell, for example because a network drive doesn't answer. */
+/** Also false if the system can't tell whether the path exists, for example because a network drive doesn't answer. */
 export const pathExists = (path: string): Promise<boolean> =>
   access(path).then(
     () => true,
@@ -9,7 +9,8 @@ export const pathExists = (path: string): Promise<boolean> =>
   )
 
 /**
- * Throws if the system can't tell. Use this if something is deleted, moved or forgotten because the file is missing.
+ * Throws if the system can't tell whether the path exists. Use this if something is deleted, moved or forgotten because
+ * a file is missing.
  */
 export async function isMissing(path: string): Promise<boolean> {
   try {

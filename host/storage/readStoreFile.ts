@@ -1,7 +1,7 @@
 import { readWithRetriesSync } from '../../platform/busyFiles'
 import { hasCode } from '../../shared/errorCodes'
 
-/** The system refuses to read a file of the store, for example because another program has locked it. */
+/** Thrown if the system refuses to read a file of the store, for example because another program has locked it. */
 export class UnreadableStoreError extends Error {
   constructor(path: string, cause: unknown) {
     super(

@@ -61,10 +61,10 @@ vi.mock('node:fs', async (importOriginal) => {
 
 let folder: string
 const file = () => join(folder, 'orvella-storage')
-const changes = () => `${file()}.changes`
+const changesFile = () => `${file()}.changes`
 const large = 'x'.repeat(100_000)
 
-function open(): AtomicStorageService {
+function openStore(): AtomicStorageService {
   const store = new AtomicStorageService({ folder, key: 'some-key', now: () => 7 })
   store.openForWriting()
   return store
@@ -78,24 +78,28 @@ beforeEach(() => {
 })
 
 test('a small change of a large store writes little, and both files are one again after quitting', async () => {
-  const store = open()
+  const store = openStore()
   await store.atomicWriteAllWithoutCopy({ large, old: 1 })
   const before = statSync(file()).ino
   await store.atomicWriteAllWithoutCopy({ small: 'new' })
   await store.atomicDelete('old')
   expect(statSync(file()).ino).toBe(before)
-  expect(statSync(changes()).size).toBeLessThan(300)
-  expect([open().view('small'), open().view('old'), open().view('large')]).toEqual(['new', null, large])
+  expect(statSync(changesFile()).size).toBeLessThan(300)
+  expect([openStore().view('small'), openStore().view('old'), openStore().view('large')]).toEqual([
+    'new',
+    null,
+    large,
+  ])
   store.writeChangesIntoStoreFile()
   expect(readdirSync(folder)).toEqual(['orvella-storage'])
-  expect([open().view('small'), open().view('old')]).toEqual(['new', null])
+  expect([openStore().view('small'), openStore().view('old')]).toEqual(['new', null])
 })
 
 test('nothing that was saved is lost if Orvella is killed at any single change on the disk', async () => {
   for (let killedAt = 0; ; killedAt++) {
     folder = testFolder()
     life = Infinity
-    const store = open()
+    const store = openStore()
     await store.atomicWrite('large', large)
     life = killedAt
     let saved = 0
@@ -106,109 +110,109 @@ test('nothing that was saved is lost if Orvella is killed at any single change o
     }
     const hasSurvived = life > 0
     life = Infinity
-    const next = open()
+    const next = openStore()
     const [one, other] = ['one', 'other'].map((key) => next.view<{ n: number }>(key)?.n ?? 0)
     expect(one).toBe(other)
     expect([saved, saved + 1]).toContain(one)
     expect(next.view('large')).toBe(large)
     await next.atomicWrite('one', 'later')
-    expect(open().view('one')).toBe('later')
+    expect(openStore().view('one')).toBe('later')
     if (hasSurvived) return expect(killedAt).toBeGreaterThan(60)
   }
 })
 
 test.each<[string, () => void, unknown, boolean]>([
-  ['has lost its end', () => truncateSync(changes(), statSync(changes()).size - 5), 'first', true],
-  ['ends with zeros', () => appendFileSync(changes(), Buffer.alloc(50)), 'second', false],
-  ['is damaged in the middle', () => flipByte(statSync(changes()).size - 300), null, true],
+  ['has lost its end', () => truncateSync(changesFile(), statSync(changesFile()).size - 5), 'first', true],
+  ['ends with zeros', () => appendFileSync(changesFile(), Buffer.alloc(50)), 'second', false],
+  ['is damaged in the middle', () => flipByte(statSync(changesFile()).size - 300), null, true],
 ])('if the file with the changes %s, the changes before that stay', async (_, damage, expected, isKept) => {
-  const store = open()
+  const store = openStore()
   await store.atomicWrite('large', large)
   await store.atomicWrite('key', 'first')
   await store.atomicWrite('key', 'second')
   damage()
-  const next = open()
+  const next = openStore()
   expect(next.view('large')).toBe(large)
   if (expected) expect(next.view('key')).toBe(expected)
   await next.atomicWrite('key', 'third')
-  expect(existsSync(`${changes()}.damaged-7`)).toBe(isKept)
-  expect(open().view('key')).toBe('third')
+  expect(existsSync(`${changesFile()}.damaged-7`)).toBe(isKept)
+  expect(openStore().view('key')).toBe('third')
 })
 
 test('changes of an older file of the store are ignored', async () => {
-  const store = open()
+  const store = openStore()
   await store.atomicWrite('large', large)
   const older = readFileSync(file())
   await store.atomicWrite('key', 'change')
-  const stale = readFileSync(changes())
+  const stale = readFileSync(changesFile())
   store.writeChangesIntoStoreFile()
   await store.atomicWrite('key', 'newer')
   store.writeChangesIntoStoreFile()
-  writeFileSync(changes(), stale)
-  expect(open().view('key')).toBe('newer')
+  writeFileSync(changesFile(), stale)
+  expect(openStore().view('key')).toBe('newer')
   writeFileSync(file(), older)
-  expect(open().view('key')).toBe('change')
+  expect(openStore().view('key')).toBe('change')
 })
 
 test('nothing is lost if another program holds the files for a moment when Orvella starts', async () => {
-  const store = open()
+  const store = openStore()
   await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
   held = { 'read orvella-storage': 7, 'read orvella-storage.changes': 2 }
-  expect(open().view('key')).toBe('second')
+  expect(openStore().view('key')).toBe('second')
 })
 
 test.each(['orvella-storage', 'orvella-storage.changes'])(
   'if %s can’t be read at a start, this start fails, and the next one still has all data',
   async (name) => {
-    const store = open()
+    const store = openStore()
     await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
     await store.atomicWrite('key', 'second')
     held = { [`read ${name}`]: Infinity }
     heldWith = 'EIO'
-    expect(open).toThrow("Orvella can't read its data")
+    expect(openStore).toThrow("Orvella can't read its data")
     held = {}
-    expect(open().view('key')).toBe('second')
+    expect(openStore().view('key')).toBe('second')
   },
 )
 
 test('a value is saved although another program holds the file with the changes', async () => {
-  const store = open()
+  const store = openStore()
   await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
   held = { 'open orvella-storage.changes': Infinity, 'remove orvella-storage.changes': Infinity }
   expect(await store.atomicWrite('key', 'third')).toBe(true)
   held = {}
-  expect([store.view('key'), open().view('key')]).toEqual(['third', 'third'])
+  expect([store.view('key'), openStore().view('key')]).toEqual(['third', 'third'])
 })
 
 test('a store whose last change a full disk has broken off opens while the disk is still full', async () => {
-  const store = open()
+  const store = openStore()
   await store.atomicWriteAllWithoutCopy({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
   await store.atomicWrite('key', 'third')
-  truncateSync(changes(), statSync(changes()).size - 5)
+  truncateSync(changesFile(), statSync(changesFile()).size - 5)
   life = 0
-  const next = open()
+  const next = openStore()
   expect(next.view('key')).toBe('second')
   expect(await next.atomicWrite('key', 'fourth')).toBe(false)
   life = Infinity
   expect(await next.atomicWrite('key', 'fourth')).toBe(true)
-  expect(open().view('key')).toBe('fourth')
+  expect(openStore().view('key')).toBe('fourth')
 })
 
 test('the changes of a damaged store are set aside with it', async () => {
-  const store = open()
+  const store = openStore()
   await store.atomicWrite('large', large)
   await store.atomicWrite('key', 'change')
-  const precious = readFileSync(changes())
+  const precious = readFileSync(changesFile())
   truncateSync(file(), 1000)
-  await open().atomicWrite('key', 'new')
-  expect(readFileSync(`${changes()}.damaged-7`)).toEqual(precious)
+  await openStore().atomicWrite('key', 'new')
+  expect(readFileSync(`${changesFile()}.damaged-7`)).toEqual(precious)
 })
 
 function flipByte(at: number): void {
-  const content = readFileSync(changes())
+  const content = readFileSync(changesFile())
   content[Math.max(at, 60)]! ^= 1
-  writeFileSync(changes(), content)
+  writeFileSync(changesFile(), content)
 }

@@ -19,14 +19,14 @@ export function toLoggable(value: unknown, ancestors: readonly object[] = []): u
   const inner = [...ancestors, value]
   if (Array.isArray(value)) return value.map((entry) => toLoggable(entry, inner))
   return Object.fromEntries(
-    Object.entries(value instanceof Error ? essenceOf(value) : value).map(([name, member]) => [
+    Object.entries(value instanceof Error ? loggableFieldsOf(value) : value).map(([name, member]) => [
       name,
       typeof member === 'string' && /token$/i.test(name) ? HIDDEN : toLoggable(member, inner),
     ]),
   )
 }
 
-function essenceOf({ name, message, code, stack }: Error & { code?: unknown }) {
+function loggableFieldsOf({ name, message, code, stack }: Error & { code?: unknown }) {
   return { name, message, code, stack }
 }
 
