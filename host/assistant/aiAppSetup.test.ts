@@ -45,12 +45,12 @@ onUnix(
     const { command, args } = installLauncher(place)
     expect(args).toEqual([])
     expect(execFileSync(command, ['two words', 'b'], { encoding: 'utf8' })).toBe("two words|b|$HOME 'quoted'")
-    const written = () => statSync(command, { bigint: true }).ino
-    const first = written()
+    const fileNumber = () => statSync(command, { bigint: true }).ino
+    const first = fileNumber()
     installLauncher(place)
-    expect(written()).toBe(first)
+    expect(fileNumber()).toBe(first)
     installLauncher({ ...place, execPath: '/moved' })
-    expect(written()).not.toBe(first)
+    expect(fileNumber()).not.toBe(first)
   },
 )
 

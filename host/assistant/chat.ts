@@ -3,7 +3,7 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
-/** What a chat's adapter remembers for Orvella, because Orvella forgets it when it quits. */
+/** What a chat's adapter remembers about the chat, because Orvella forgets this when it quits. */
 export interface ChatMemory {
   tvKey?: TvKey | null
   windowTvKey?: TvKey | null
@@ -23,8 +23,8 @@ export class Chat {
   /** When a tool last chose or used the chat's TV, in milliseconds since 1970. */
   tvUsedAt = Date.now()
   /**
-   * All changes and reads of the chat's TV by tools. AI apps may send several calls at once, for example connect_tv and
-   * send_art_to_tv. The second call must then wait until the first one has found its TV.
+   * Lets tools read and change the chat's TV only one after another. AI apps may send several calls at once, for
+   * example connect_tv and send_art_to_tv. The second call must then wait until the first one has found its TV.
    */
   readonly tvKeyQueue = new SerialQueue()
   /**
@@ -33,7 +33,10 @@ export class Chat {
    */
   private readonly pieceVersions = new Map<string, string | null>()
 
-  /** The ids of automations that clear a TV, if the assistant was told so and hasn't run them since. */
+  /**
+   * The ids of automations that delete all photos on a TV, and about which the assistant was warned. Each warning
+   * allows it to run the automation once.
+   */
   readonly warnedOf = new Set<string>()
 
   /**

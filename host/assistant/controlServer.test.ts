@@ -28,7 +28,7 @@ const handlers: ToolHandlers = {
   set_slideshow: () => Promise.reject(new TvRefusalError(-7)),
   get_tv_status: async (_args, chat) => ({ of: chat.tvKey }),
 }
-const open = () =>
+const createControlServer = () =>
   new AssistantControlServer({
     userDataDir,
     appVersion: '1.2.3',
@@ -41,7 +41,7 @@ const open = () =>
 beforeEach(async () => {
   userDataDir = testFolder()
   activity.length = 0
-  server = open()
+  server = createControlServer()
   server.start()
   await eventually(() => expect(existsSync(join(userDataDir, 'assistant.json'))).toBe(true))
 })
@@ -55,7 +55,7 @@ interface Reply {
   error?: { message: string }
 }
 
-function client() {
+function connectClient() {
   const replies: Reply[] = []
   const socket: Socket = connect(testSocketAddress(userDataDir))
   socket.on('error', () => {})
@@ -80,7 +80,7 @@ function client() {
 const call = (name: string, args?: object) => ({ name, arguments: args, client: 'a', connectorVersion: 2 })
 
 test('while access is off, the server only says that it exists and refuses all tools; switching it on is stored', async () => {
-  const { ask } = client()
+  const { ask } = connectClient()
   expect(JSON.parse(readFileSync(join(userDataDir, 'assistant.json'), 'utf8'))).toEqual({
     protocol: 1,
     socketPath: testSocketAddress(userDataDir),
@@ -96,12 +96,12 @@ test('while access is off, the server only says that it exists and refuses all t
   expect(server.setEnabled(true)).toMatchObject({ enabled: true, listening: true, lastActivity: null })
   expect(await ask('callTool', call('list_tvs'))).toEqual({ given: {} })
   expect(server.getStatus().lastActivity).toMatchObject({ tool: 'list_tvs', client: 'a' })
-  expect(open().getStatus().enabled).toBe(true)
+  expect(createControlServer().getStatus().enabled).toBe(true)
 })
 
 test('a ToolError reaches the assistant unchanged, any other error gets an introduction', async () => {
   server.setEnabled(true)
-  const { ask } = client()
+  const { ask } = connectClient()
   activity.length = 0
   expect(await ask('callTool', call('connect_tv'))).toBe('No TVs are saved.')
   expect(await ask('callTool', call('show_tv_art'))).toBe("Orvella couldn't do that: the TV refused.")
@@ -119,7 +119,7 @@ test('a ToolError reaches the assistant unchanged, any other error gets an intro
 
 test('refusals of a TV and unusable arguments are explained', async () => {
   server.setEnabled(true)
-  const { ask } = client()
+  const { ask } = connectClient()
   expect(await ask('callTool', call('set_slideshow'))).toContain('Make sure that its Art Mode works')
   expect(await ask('callTool', call('list_tvs', { limit: {} }))).toEqual({ given: { limit: {} } })
   expect(await ask('callTool', call('show_tv_art', { content_id: { toString: 1 } }))).toBe(
@@ -132,7 +132,7 @@ test('refusals of a TV and unusable arguments are explained', async () => {
 
 test('an optional argument that an AI app sends as null counts as left out', async () => {
   server.setEnabled(true)
-  expect(await client().ask('callTool', call('list_tvs', { name: 'Calm', color: null }))).toEqual({
+  expect(await connectClient().ask('callTool', call('list_tvs', { name: 'Calm', color: null }))).toEqual({
     given: { name: 'Calm' },
   })
 })
@@ -140,13 +140,13 @@ test('an optional argument that an AI app sends as null counts as left out', asy
 test('confirmations and lists that an AI app sends as text count', async () => {
   server.setEnabled(true)
   const args = { artwork_ids: '["sea", "hills"]', confirm: 'True', collection_id: 'true' }
-  expect(await client().ask('callTool', call('remove_art_from_collection', args))).toEqual({
+  expect(await connectClient().ask('callTool', call('remove_art_from_collection', args))).toEqual({
     given: { artwork_ids: ['sea', 'hills'], confirm: true, collection_id: 'true' },
   })
 })
 
 test('an AI app is listed once, until its connection closes', async () => {
-  const [one, other] = [client(), client()]
+  const [one, other] = [connectClient(), connectClient()]
   await one.ask('presence', { client: 'claude-ai' })
   await one.ask('presence', { client: 'another name' })
   await other.ask('presence', { client: 'cursor', connectorVersion: 2 })
@@ -161,12 +161,12 @@ test('an AI app is listed once, until its connection closes', async () => {
 
 test('a chat is forgotten when its adapter disconnects; all chats without an id count as one', async () => {
   server.setEnabled(true)
-  const { ask } = client()
+  const { ask } = connectClient()
   const from = async (chat?: string) => {
     const { is } = (await ask('callTool', { ...call('disconnect_tv'), chat })) as { is: string }
     return is
   }
-  const one = client()
+  const one = connectClient()
   await one.ask('presence', { client: 'a', chat: 'one' })
   expect([await from('one'), await from('one'), await from('other')]).toEqual([
     'a new chat',
@@ -185,7 +185,7 @@ test('a chat is forgotten when its adapter disconnects; all chats without an id 
 
 test('a chat that was begun before a restart keeps the TV that its adapter names', async () => {
   server.setEnabled(true)
-  const { ask, replies } = client()
+  const { ask, replies } = connectClient()
   const status = (chat: string, tvKey?: string) => ask('callTool', { ...call('get_tv_status'), chat, tvKey })
   expect(await status('one', 'hallway')).toEqual({ of: 'hallway' })
   expect(await status('one', 'an old answer')).toEqual({ of: 'hallway' })
@@ -195,7 +195,7 @@ test('a chat that was begun before a restart keeps the TV that its adapter names
 
 test('a line can arrive in pieces and have any length; invalid lines are ignored', async () => {
   server.setEnabled(true)
-  const { ask, write, socket, replies } = client()
+  const { ask, write, socket, replies } = connectClient()
   for (const line of ['', '{broken', 'null', '[1]', '"text"']) write(line)
   const bytes = Buffer.from(`${JSON.stringify({ id: 'é', method: 'hello' })}\n`)
   const middle = bytes.indexOf(0xc3) + 1
@@ -217,7 +217,7 @@ test.runIf(hasFile)('the server listens elsewhere if another user’s file is in
   // Creates a folder at the socket's path. It stands for another user's file, because the server can't delete it
   // either.
   mkdirSync(testSocketAddress(userDataDir))
-  server = open()
+  server = createControlServer()
   server.start()
   await eventually(() => expect(server.getStatus().listening).toBe(true))
   const { socketPath } = server.getStatus()
@@ -230,14 +230,14 @@ test.runIf(hasFile)('the server listens elsewhere if another user’s file is in
 test.runIf(hasFile)(
   'the server is found again after the system has deleted its socket file, and open connections stay',
   async () => {
-    const before = client()
+    const before = connectClient()
     await before.ask('hello')
     const socketPath = testSocketAddress(userDataDir)
     utimesSync(socketPath, 0, 0)
     await eventually(() => expect(statSync(socketPath).mtimeMs).toBeGreaterThan(0))
     rmSync(socketPath)
     await eventually(() => expect(existsSync(socketPath)).toBe(true))
-    expect(await client().ask('hello')).toMatchObject({ appVersion: '1.2.3' })
+    expect(await connectClient().ask('hello')).toMatchObject({ appVersion: '1.2.3' })
     expect(await before.ask('hello')).toMatchObject({ appVersion: '1.2.3' })
     expect(statSync(socketPath).mode & 0o777).toBe(0o600)
   },

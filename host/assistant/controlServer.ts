@@ -145,7 +145,7 @@ export class AssistantControlServer {
     if (!isObject(request)) return
     const { id, method } = request
     const params = isObject(request.params) ? request.params : {}
-    const chat = method === 'callTool' ? this.chatOf(params) : null
+    const chat = method === 'callTool' ? this.findOrCreateChat(params) : null
     const reply = (outcome: { result: unknown } | { error: { message: string } }) => {
       const answer = { id, ...outcome, ...chat?.memory }
       if (!socket.destroyed && socket.writable) socket.write(`${JSON.stringify(answer)}\n`)
@@ -203,7 +203,7 @@ export class AssistantControlServer {
   }
 
   /** Older adapters don't send the id of their chat, so all chats of their AI app count as one. */
-  private chatOf(params: JsonObject): Chat {
+  private findOrCreateChat(params: JsonObject): Chat {
     const id = stringOrNull(params.chat) ?? `of ${stringOrNull(params.client)}`
     const chat = this.chats.get(id) ?? new Chat(params)
     this.chats.set(id, chat)

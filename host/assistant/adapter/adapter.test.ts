@@ -19,8 +19,9 @@ test('an app that starts the adapter through another program is shown with its o
   expect(await addChatGptIfItStartedAdapter('codex-mcp-client', host)).toBe('codex-mcp-client (ChatGPT)')
   expect(await addChatGptIfItStartedAdapter('chatgpt-2', host)).toBe('chatgpt-2')
   expect(await addChatGptIfItStartedAdapter('', host)).toBeNull()
-  const without = () => chatGptIfItStartedAdapter('linux', () => Promise.reject(new Error('No ps')), 50)
-  expect(await addChatGptIfItStartedAdapter('cursor', without)).toBe('cursor')
+  const withoutProcessList = () =>
+    chatGptIfItStartedAdapter('linux', () => Promise.reject(new Error('No ps')), 50)
+  expect(await addChatGptIfItStartedAdapter('cursor', withoutProcessList)).toBe('cursor')
 })
 
 test('pictures are sent in order; the note about the card only if the app can show one', () => {

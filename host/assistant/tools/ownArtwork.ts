@@ -27,6 +27,6 @@ export function ownArtworkIdsInArguments({
   return collectionId && artworkId ? { collectionId, artworkId } : null
 }
 
-/** The picture as it is in the user's collection now. */
+/** Reads the current record of a picture in the user's collections. */
 export const readArtworkOfUser = ({ askWindow }: ToolContext, ids: OwnArtworkIds): Promise<Artwork> =>
   askWindow<Artwork>('getArtwork', { ...ids })

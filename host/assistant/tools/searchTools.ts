@@ -23,7 +23,10 @@ interface CuratedCollection {
 
 /** Tools that find art in the public catalogues. */
 export function searchTools({ account, known, makeThumbnail }: ToolContext): ToolHandlers {
-  /** Only opens web addresses, because a server's answer must not lead to a file of the user. */
+  /**
+   * Creates thumbnails of the artworks. Opens only web addresses, because a server's answer must not lead to a file of
+   * the user.
+   */
   const previewFields = async (artworks: KnownArtwork[]) => {
     const sources = artworks.map(({ thumbnail_url, image_url }) => thumbnail_url || image_url)
     return previewFieldsForAnswer(
@@ -54,9 +57,10 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
 
     async list_curated_collections({ section }) {
       const body = await account.apiGet('/api/collections/featured', { type: section })
-      const place = ({ position }: CuratedCollection) => position ?? LAST
+      const positionOf = ({ position }: CuratedCollection) => position ?? LAST
       const collections = findListInAnswerOrEmpty<CuratedCollection>(body, listNames).sort(
-        (left, right) => place(left) - place(right) || String(left.name).localeCompare(String(right.name)),
+        (left, right) =>
+          positionOf(left) - positionOf(right) || String(left.name).localeCompare(String(right.name)),
       )
       return {
         collections: collections.map((one) => ({

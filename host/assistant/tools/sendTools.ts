@@ -29,7 +29,9 @@ import { resultOrStillRunning } from './resultOrStillRunning'
 /** A download fails if the server sends nothing for this time. */
 const SILENT_MS = 60_000
 
-/** Assistants often pass the address of a web page that shows the picture. */
+/**
+ * Explains what kind of link is needed, because assistants often pass the address of a web page that shows the picture.
+ */
 const notAnImageError = (url: string) =>
   new ToolError(
     `${url} isn't an image that Orvella can open. The link must lead to the image file itself, not to a web page.`,
@@ -57,13 +59,13 @@ export async function downloadToTemp(
   url: string,
 ): Promise<ImageFile> {
   const { signal, heard } = abortAfterSilence(SILENT_MS)
-  const failed = (error: unknown) => {
+  const createDownloadError = (error: unknown) => {
     const reason = signal.aborted ? 'it took too long' : messageOf(error)
     return new ToolError(`Couldn't download ${url}: ${reason}`)
   }
   const response = await fetch(url, { signal, headers: userAgentHeaders(contact) }).catch(
     (error: unknown) => {
-      throw failed(error)
+      throw createDownloadError(error)
     },
   )
   if (!response.ok) {
@@ -71,7 +73,7 @@ export async function downloadToTemp(
     throw new ToolError(`Couldn't download ${url} (it answered ${response.status}).`)
   }
   const bytes = await readBodyOrNullIfTooLong(response, MAX_DATA_BYTES, heard).catch((error: unknown) => {
-    throw failed(error)
+    throw createDownloadError(error)
   })
   if (!bytes) {
     throw new ToolError(
@@ -174,16 +176,16 @@ function createArtworkRecord(
   found?: KnownArtwork,
 ): Artwork {
   const record: Artwork = found?._record ?? { original: null }
-  const given = (value: unknown) => (typeof value === 'string' && value) || undefined
+  const textIfGiven = (value: unknown) => (typeof value === 'string' && value) || undefined
   return {
     ...record,
     id: record.id ?? null,
     source: found?.source || record.source || 'assistant',
-    title: given(title) ?? found?.title ?? record.title,
+    title: textIfGiven(title) ?? found?.title ?? record.title,
     metadata: {
       ...record.metadata,
-      title: given(title) ?? found?.title ?? record.metadata?.title,
-      artist_name: given(artist) ?? found?.artist ?? record.metadata?.artist_name,
+      title: textIfGiven(title) ?? found?.title ?? record.metadata?.title,
+      artist_name: textIfGiven(artist) ?? found?.artist ?? record.metadata?.artist_name,
     },
     urls: record.urls ?? (input.kind === 'url' ? { full: input.url } : {}),
     // `SentArtRecord` only stores artworks that have an id, an address or a path. So image data with a title gets the

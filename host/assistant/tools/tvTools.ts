@@ -153,7 +153,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async set_slideshow({ minutes, shuffle }, chat) {
       const on = await tv.connectTvOfChat(chat, newWakeReason('a person asks an AI app to set its slideshow'))
-      const set = async (duration: string, order: SlideshowMode) => {
+      const setSlideshowOrThrow = async (duration: string, order: SlideshowMode) => {
         const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
         // Some TVs carry out the request without answering. A TV without power doesn't answer either, so this checks
         // whether the TV still responds.
@@ -163,11 +163,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
       }
       const wanted = Number(minutes) || 0
       if (wanted <= 0) {
-        await set('0', 'off')
+        await setSlideshowOrThrow('0', 'off')
         return { slideshow: 'off', tv_name: tvNameOf(on) }
       }
       const snapped = nearestDuration(wanted)
-      await set(String(snapped), shuffle === false ? 'sequential' : 'shuffled')
+      await setSlideshowOrThrow(String(snapped), shuffle === false ? 'sequential' : 'shuffled')
       return { slideshow: 'on', minutes: snapped, shuffle: shuffle !== false, tv_name: tvNameOf(on) }
     },
   }
