@@ -19,15 +19,15 @@ export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): 
   let postponed: number | undefined
   const onReturn = () => {
     lastUseAt = Date.now()
-    refresh()
+    refreshOrPostpone()
   }
-  const refresh = () => {
+  const refreshOrPostpone = () => {
     const now = Date.now()
     window.clearTimeout(postponed)
     if (document.hidden) return
     const waitMs = lastRefreshAt + refreshEveryMs - now
     if (waitMs > 0) {
-      postponed = window.setTimeout(refresh, waitMs)
+      postponed = window.setTimeout(refreshOrPostpone, waitMs)
       return
     }
     lastRefreshAt = now
@@ -62,14 +62,14 @@ export function refreshOnReturnUntilDone(tryToRefresh: () => Promise<boolean>): 
 export function repeatUntilDone(task: () => Promise<boolean>, firstCall: 'now' | 'later'): () => void {
   let isStopped = false
   let cancel = () => {}
-  const plan = () => {
+  const runLater = () => {
     if (!isStopped) cancel = retryWhenOnlineOrAfterDelay(() => void run())
   }
   const run = async () => {
-    if (!(await task().catch(() => false))) plan()
+    if (!(await task().catch(() => false))) runLater()
   }
   if (firstCall === 'now') void run()
-  else plan()
+  else runLater()
   return () => {
     isStopped = true
     cancel()

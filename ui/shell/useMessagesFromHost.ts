@@ -8,12 +8,12 @@ export function useMessagesFromHost(): void {
   const isInFront = useIsWindowFocused()
   useEffect(() => {
     if (!isInFront) return
-    const show = () =>
+    const takeAndShowMessages = () =>
       hostBridge.window.takeUserMessages().then(
         (texts) => texts.forEach((text) => toast.error(text, { duration: 8000 })),
         (error: unknown) => console.error("The host's messages couldn't be read:", error),
       )
-    void show()
-    return hostBridge.window.onUserMessage(() => void show())
+    void takeAndShowMessages()
+    return hostBridge.window.onUserMessage(() => void takeAndShowMessages())
   }, [isInFront])
 }

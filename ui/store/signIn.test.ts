@@ -182,7 +182,8 @@ test.each([
     server.behaviour.tokenLifeSeconds = 3600
     let answer = () => {}
     server.fault('/api/*', { until: new Promise<void>((resolve) => (answer = resolve)) })
-    // Otherwise, the requests would fail after half a minute, and the session would be resolved then.
+    // Turns off the time limit of requests. Otherwise, they would fail after half a minute, and the session would be
+    // resolved then.
     vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal)
     store = createAppStore()
     void actions().loadUser()

@@ -126,7 +126,7 @@ test('settings that an earlier version’s page has stored move to the host', as
     pictures: { orientationMode: 'portrait', saveLocallyEnabled: false },
   })
   expect(store.getState().orientationMode.value).toBe('portrait')
-  // The user may go back to the earlier version.
+  // The page keeps its entries, because the user may go back to the earlier version.
   for (const [key, value] of Object.entries(page)) expect(jsonStorage.get(key, null)).toEqual(value)
 })
 

@@ -33,14 +33,14 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
   const [isCreating, setCreating] = useState(false)
   const [createdId, setCreatedId] = useState<string | null>(null)
   const createdRow = useRef<HTMLButtonElement>(null)
-  const listed = useMemo(() => inOrder(filterPickableCollections(collections)), [collections])
+  const listed = useMemo(() => sortByName(filterPickableCollections(collections)), [collections])
 
   // The list is sorted by name, so a new collection may be out of sight. The browser scrolls to the focused row.
   useEffect(() => createdRow.current?.focus(), [createdId])
 
-  const create = () => (mayCreate ? setCreating(true) : go('/auth'))
+  const openFormOrSignIn = () => (mayCreate ? setCreating(true) : go('/auth'))
 
-  const save = async (data: CollectionData) => {
+  const createCollection = async (data: CollectionData) => {
     try {
       const { id } = await saveCollection(data)
       setCreating(false)
@@ -61,7 +61,7 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
           small
           label={mayCreate ? 'Create collection' : 'Sign in to create a collection'}
           icon={<Plus />}
-          onClick={create}
+          onClick={openFormOrSignIn}
         />
       }
     >
@@ -87,17 +87,17 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
           isPlaceholder
           icon={<Plus />}
           name={mayCreate ? 'Create a collection' : 'Sign in to create a collection'}
-          onClick={create}
+          onClick={openFormOrSignIn}
         />
       )}
-      <CollectionFormModal isOpen={isCreating} onSave={save} onClose={() => setCreating(false)} />
+      <CollectionFormModal isOpen={isCreating} onSave={createCollection} onClose={() => setCreating(false)} />
     </SidebarSection>
   )
 }
 
 const { compare } = new Intl.Collator(undefined, { sensitivity: 'base' })
 
-const inOrder = (collections: UserCollection[]) =>
+const sortByName = (collections: UserCollection[]) =>
   collections.sort(
     (one, other) =>
       Number(other.isSystemCollection) - Number(one.isSystemCollection) || compare(one.name, other.name),

@@ -37,7 +37,7 @@ export function TvSections() {
 
   const isConnected = (tv: WindowTv) => liveStates[tvKeyOf(tv) ?? '']?.state === 'authorized'
 
-  const row = (tv: WindowTv, isNested = false) => (
+  const renderTvRow = (tv: WindowTv, isNested = false) => (
     <TvRow key={tvKeyOf(tv)} tv={tv} isConnected={isConnected(tv)} isNested={isNested} onMenu={setMenu} />
   )
 
@@ -49,7 +49,7 @@ export function TvSections() {
         onToggle={toggleTvs}
         action={<IconButton small label="Add TV" icon={<Plus />} onClick={() => setAdding(true)} />}
       >
-        {groups.loose.map((tv) => row(tv))}
+        {groups.loose.map((tv) => renderTvRow(tv))}
         {groups.loose.length === 0 && (
           <SidebarRow isPlaceholder icon={<Plus />} name="Add a TV..." onClick={() => setAdding(true)} />
         )}
@@ -69,7 +69,7 @@ export function TvSections() {
                 total={tvs.length}
                 onMenu={setMenu}
               />
-              {tvs.map((tv) => row(tv, true))}
+              {tvs.map((tv) => renderTvRow(tv, true))}
             </div>
           ))}
           {walls.length === 0 && (
@@ -100,7 +100,7 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
         name={name}
         isConnected={isConnected}
         isNested={isNested}
-        onContextMenu={(event: MouseEvent) => onMenu({ ...pointOf(event), tv })}
+        onContextMenu={(event: MouseEvent) => onMenu({ ...preventDefaultAndGetPoint(event), tv })}
       />
       <PrimaryStar tvKey={tvKeyOf(tv)} name={name} />
     </div>
@@ -150,12 +150,12 @@ const WallRow = memo(function WallRow({ wall, connected, total, onMenu }: WallRo
           </span>
         )
       }
-      onContextMenu={(event: MouseEvent) => onMenu({ ...pointOf(event), wall })}
+      onContextMenu={(event: MouseEvent) => onMenu({ ...preventDefaultAndGetPoint(event), wall })}
     />
   )
 })
 
-function pointOf(event: MouseEvent) {
+function preventDefaultAndGetPoint(event: MouseEvent) {
   event.preventDefault()
   return { x: event.clientX, y: event.clientY }
 }

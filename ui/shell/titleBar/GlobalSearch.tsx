@@ -42,26 +42,26 @@ export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
   const isBlank = query.trim() === ''
   const items = isBlank ? POPULAR_ITEMS : found
 
-  const open = () => {
+  const openSuggestions = () => {
     setActiveIndex(-1)
     setOpen(true)
   }
-  const leave = () => {
+  const closeAndBlur = () => {
     setOpen(false)
     setActiveIndex(-1)
     box.current?.blur()
   }
 
-  const edit = (text: string) => {
+  const changeQuery = (text: string) => {
     setQuery(text)
-    open()
+    openSuggestions()
     if (text === '' && pathname === '/search' && !state?.clear) {
       go('/search', { state: { clear: true } })
     }
   }
 
-  const choose = (item: Suggestion) => {
-    leave()
+  const openSuggestion = (item: Suggestion) => {
+    closeAndBlur()
     if (!item.type) setQuery(item.name)
     const [path, state] = titleBarSuggestionRoute(item)
     go(path, { state })
@@ -72,11 +72,11 @@ export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
     const active = isOpen ? items[activeIndex] : undefined
     if (event.key === 'Enter') {
       event.preventDefault()
-      if (active) choose(active)
+      if (active) openSuggestion(active)
       else if (!isBlank) {
         // Leaves the box, because the suggestions would open again whenever the window or a closed dialog gives the
         // focus back to it.
-        leave()
+        closeAndBlur()
         go('/search', { state: { query: query.trim() } })
       }
     } else if (length > 0 && event.key === 'ArrowDown') {
@@ -108,9 +108,9 @@ export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
           placeholder="Search art, artists and collections"
           spellCheck={false}
           value={query}
-          onChange={(event) => edit(event.target.value)}
+          onChange={(event) => changeQuery(event.target.value)}
           onFocus={() => {
-            open()
+            openSuggestions()
             void load()
           }}
           onKeyDown={onKeyDown}
@@ -121,7 +121,7 @@ export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
             label="Clear search"
             icon={<X />}
             onClick={() => {
-              edit('')
+              changeQuery('')
               box.current?.focus()
             }}
           />
@@ -139,7 +139,7 @@ export function GlobalSearch({ staysOpenWithin }: GlobalSearchProps) {
           items={items}
           activeIndex={activeIndex}
           header={isBlank ? 'Popular Artists' : 'Collections'}
-          onSelect={choose}
+          onSelect={openSuggestion}
         />
       </div>
     </div>

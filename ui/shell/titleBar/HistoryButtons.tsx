@@ -59,7 +59,7 @@ const stepOfMouseButton = ({ button }: MouseEvent) => (button === 3 ? -1 : butto
 const textFields = 'input:not([type="radio"], [type="checkbox"], [type="range"]), textarea, [contenteditable]'
 
 function stepOfKey({ key, altKey, metaKey, target }: KeyboardEvent): -1 | 1 | null {
-  // In a text field, macOS moves the cursor by a word with Option and an arrow key.
+  // Ignores Alt and an arrow key in text fields, where they move the cursor by a word on macOS.
   const isAlt = altKey && !(target instanceof Element && target.closest(textFields))
   if ((isAlt && key === 'ArrowLeft') || (metaKey && key === '[')) return -1
   if ((isAlt && key === 'ArrowRight') || (metaKey && key === ']')) return 1

@@ -21,7 +21,7 @@ import { syncMessageId, useSyncMessagesAndResume } from './useSyncMessagesAndRes
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
 
-const warn = (error: unknown) => console.warn('[CollectionSync]', error)
+const logWarning = (error: unknown) => console.warn('[CollectionSync]', error)
 
 /** Shows the sync of a collection to a TV. Only one sync runs at a time in the whole application. */
 export function SyncCard() {
@@ -70,7 +70,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
         label: 'Dismiss sync card',
         onClick() {
           clear()
-          hostBridge.collections.dismissTvSync({ collectionId, tvKey }).catch(warn)
+          hostBridge.collections.dismissTvSync({ collectionId, tvKey }).catch(logWarning)
         },
       }
   return (
@@ -123,7 +123,7 @@ function OpenCollectionButton({ id }: { id: string }) {
 
 function StopQuestion({ sync, isOpen, onClose }: { sync: ActiveSync; isOpen: boolean; onClose(): void }) {
   const cancelSync = useStoreActions((actions) => actions.userCollections.cancelCollectionTvSync)
-  const stop = async () => {
+  const requestStop = async () => {
     const { collectionId, tvKey } = sync
     const id = syncMessageId(sync)
     // Shows this message before the request, because a sync that is still waiting for its TV ends at once. The message
@@ -143,7 +143,7 @@ function StopQuestion({ sync, isOpen, onClose }: { sync: ActiveSync; isOpen: boo
       message="This will stop the sync after the current image finishes. Anything already uploaded will stay on the TV, and you can resume later."
       confirmLabel="Stop Sync"
       confirmVariant="danger"
-      onConfirm={stop}
+      onConfirm={requestStop}
       onCancel={onClose}
     />
   )

@@ -11,7 +11,7 @@ export function UpdateCard() {
   const { status, progress, downloadUpdate, installUpdate } = useUpdater()
   const [isBusy, setBusy] = useState(false)
 
-  const begin = async (...step: Parameters<typeof runUpdateRequestOrShowError>) => {
+  const runWhileBusy = async (...step: Parameters<typeof runUpdateRequestOrShowError>) => {
     setBusy(true)
     await runUpdateRequestOrShowError(...step)
     setBusy(false)
@@ -26,7 +26,7 @@ export function UpdateCard() {
             small
             busy={isBusy}
             className={styles.action}
-            onClick={() => begin(downloadUpdate, failureMessages.download)}
+            onClick={() => runWhileBusy(downloadUpdate, failureMessages.download)}
           >
             Download
           </Button>
@@ -47,7 +47,7 @@ export function UpdateCard() {
             variant="primary"
             busy={isBusy}
             className={styles.action}
-            onClick={() => begin(installUpdate, failureMessages.install)}
+            onClick={() => runWhileBusy(installUpdate, failureMessages.install)}
           >
             Restart to Update
           </Button>
