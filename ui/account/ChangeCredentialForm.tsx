@@ -10,7 +10,7 @@ import { serverErrorText } from '../window/requestFailure'
 import { toUserMessage } from '../window/toUserMessage'
 import styles from './ChangeCredentialForm.module.css'
 
-/** One message for all attempts, so that a success replaces the last error message. */
+/** The messages of all attempts have this id, so that a success replaces the last error message. */
 const toastId = 'change-credential'
 
 interface ChangeCredentialFormProps {

@@ -26,7 +26,7 @@ export function ChangePasswordScreen() {
     isFirst ? null : current,
   )
 
-  const add = async () => {
+  const addPassword = async () => {
     const answer = await authService.addPassword(password)
     if (answer.user) setUser(answer.user)
   }
@@ -53,7 +53,7 @@ export function ChangePasswordScreen() {
     <ChangeCredentialForm
       {...texts}
       isReady={isReady}
-      send={isFirst ? add : () => authService.changePassword(current, password)}
+      send={isFirst ? addPassword : () => authService.changePassword(current, password)}
     >
       {isFirst ? (
         <Notice>

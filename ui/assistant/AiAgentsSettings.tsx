@@ -33,7 +33,7 @@ export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantSt
 
   const { enabled = false, lastActivity, launch } = status ?? {}
 
-  const toggle = async () => {
+  const toggleAccess = async () => {
     setToggling(true)
     try {
       setStatus(await hostBridge.assistant.setEnabled(!enabled))
@@ -71,7 +71,7 @@ export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantSt
           label="Allow AI agents"
           checked={enabled}
           disabled={isToggling || !hasStatus}
-          onChange={toggle}
+          onChange={toggleAccess}
         />
       </Row>
       {status && enabled && launch && (
@@ -88,13 +88,13 @@ function useAssistantStatus(initialStatus: AssistantStatus | null) {
   const [status, setStatus] = useState(initialStatus)
   useEffect(() => {
     let isCurrent = true
-    const read = () =>
+    const readStatus = () =>
       void hostBridge.assistant.getStatus().then(
         (news) => isCurrent && setStatus(news),
         () => {},
       )
     const stop = hostBridge.assistant.onActivity((event) => {
-      if (event.phase === 'connections') read()
+      if (event.phase === 'connections') readStatus()
       else if (event.phase === 'status') {
         setStatus((known) => known && { ...known, enabled: event.enabled })
       } else if (event.phase === 'done') {
@@ -102,11 +102,11 @@ function useAssistantStatus(initialStatus: AssistantStatus | null) {
         setStatus((known) => known && { ...known, lastActivity })
       }
     })
-    window.addEventListener('focus', read)
+    window.addEventListener('focus', readStatus)
     return () => {
       isCurrent = false
       stop()
-      window.removeEventListener('focus', read)
+      window.removeEventListener('focus', readStatus)
     }
   }, [])
   return { status, setStatus }
@@ -155,7 +155,7 @@ function ClaudeDesktop({ state }: { state: ClaudeDesktopState }) {
 }
 
 function OtherApps({ launch }: { launch: AssistantStatus['launch'] }) {
-  const open = (link: string) =>
+  const openInstallLink = (link: string) =>
     hostBridge.shell.openExternal(link).catch(() => toast.error("That app doesn't seem to be installed."))
   return (
     <Row title="Other AI Agents" description="Or any app that supports MCP." className={styles.others}>
@@ -166,10 +166,18 @@ function OtherApps({ launch }: { launch: AssistantStatus['launch'] }) {
       >
         Claude Code
       </Button>
-      <Button small icon={<AiAppIcon app="Cursor" />} onClick={() => open(cursorInstallLink(launch))}>
+      <Button
+        small
+        icon={<AiAppIcon app="Cursor" />}
+        onClick={() => openInstallLink(cursorInstallLink(launch))}
+      >
         Cursor
       </Button>
-      <Button small icon={<AiAppIcon app="VS Code" />} onClick={() => open(vsCodeInstallLink(launch))}>
+      <Button
+        small
+        icon={<AiAppIcon app="VS Code" />}
+        onClick={() => openInstallLink(vsCodeInstallLink(launch))}
+      >
         VS Code
       </Button>
       <Button

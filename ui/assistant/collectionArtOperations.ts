@@ -35,7 +35,7 @@ const describeArtwork = (artwork: Artwork) => ({
 const artworksById = (collection: UserCollection) =>
   new Map(getCollectionDisplayImages(collection).map((artwork) => [String(artwork.id), artwork]))
 
-const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
+const textsIn = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
 
 /**
  * The time in the last id that `newFileId` has returned. If two files are added in the same millisecond, the second id
@@ -146,7 +146,7 @@ export const collectionArtOperations: Operations = {
   async describeArt({ collectionId, artworkIds }) {
     const collection = await findCollectionForAssistant(collectionId)
     const art = artworksById(collection)
-    const ids = listOf(artworkIds)
+    const ids = textsIn(artworkIds)
     return {
       name: collection.name,
       artworks: ids.flatMap((id) => (art.has(id) ? [describeArtwork(art.get(id)!)] : [])),
@@ -157,7 +157,7 @@ export const collectionArtOperations: Operations = {
   async removeArt({ collectionId, artworkIds }) {
     const collection = await findCollectionForAssistant(collectionId)
     const art = artworksById(collection)
-    const ids = [...new Set(listOf(artworkIds))]
+    const ids = [...new Set(textsIn(artworkIds))]
     const images = ids.flatMap((id) => art.get(id) ?? [])
     const failures = await collectionActions().removeImages({ collectionId: collection.id, images })
     for (const image of images) {

@@ -36,7 +36,7 @@ export function claudeCodeCommand({ command, args, env }: AssistantLaunch): stri
 const quoteIfNecessary = (text: string) => (/^[\w=./:@%+,-]*$/.test(text) ? text : shellQuote(text))
 
 export function cursorInstallLink(launch: AssistantLaunch): string {
-  const config = base64(JSON.stringify(serverEntry(launch)))
+  const config = encodeBase64(JSON.stringify(serverEntry(launch)))
   return `cursor://anysphere.cursor-deeplink/mcp/install?name=${mcpServerName}&config=${encodeURIComponent(config)}`
 }
 
@@ -46,5 +46,5 @@ export const vsCodeInstallLink = (launch: AssistantLaunch): string =>
 /**
  * Encodes any text as Base64. `btoa` alone fails for characters beyond Latin-1, which names of home folders may have.
  */
-const base64 = (text: string) =>
+const encodeBase64 = (text: string) =>
   btoa(Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(''))

@@ -22,7 +22,7 @@ test('screen readers read out that a scan has found a TV', () => {
   const { fire } = openTestWindow(<AddTvStep onNext={() => {}} onBack={() => {}} />, {
     bridge: { tvDiscovery: { startScan: () => new Promise(() => {}) } },
   })
-  // They only notice changes inside an element that was there before.
+  // Screen readers only notice changes inside an element that was there before.
   const readOut = screen.getByText('Add Your First TV').closest('[aria-live]')
   fireEvent.click(screen.getByRole('button', { name: 'Scan Network' }))
   act(() => fire('tvDiscovery.onTvFound', { ip: '10.0.0.1', name: 'Hallway' } as never))

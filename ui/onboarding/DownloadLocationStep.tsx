@@ -38,7 +38,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
       .finally(() => setLoading(false))
   }, [getState, setFolder])
 
-  const choose = async () => {
+  const chooseFolder = async () => {
     try {
       const chosen = await letUserChangeSaveFolder(folder, setMovingTo)
       if (chosen) setFolder(chosen)
@@ -86,7 +86,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         <span className={styles.path} {...nameTooltipAttributes(shown)}>
           {shown}
         </span>
-        <Button small busy={movingTo !== null} onClick={choose}>
+        <Button small busy={movingTo !== null} onClick={chooseFolder}>
           {movingTo ? 'Moving...' : folder ? 'Change' : 'Choose Folder'}
         </Button>
       </div>

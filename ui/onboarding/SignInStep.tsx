@@ -8,11 +8,14 @@ import { emailSignIn } from '../window/account/emailSignInWanted'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 
-/** Lets the user sign in or skip this. Signing in by email begins only after the setup, in the main window. */
+/**
+ * Lets the user sign in, or continue without an account. Signing in by email begins only after the setup, in the main
+ * window.
+ */
 export function SignInStep({ onNext, onBack }: StepProps) {
   const { user, isLoading } = useStoreState((state) => state.auth)
   const startWith = useProviderSignIn()
-  const leave = (byEmail: boolean) => {
+  const saveEmailChoiceAndContinue = (byEmail: boolean) => {
     emailSignIn.setWanted(byEmail)
     onNext()
   }
@@ -38,13 +41,17 @@ export function SignInStep({ onNext, onBack }: StepProps) {
       actions={
         <>
           <Button onClick={onBack}>Back</Button>
-          <Button autoFocus onClick={() => leave(false)}>
+          <Button autoFocus onClick={() => saveEmailChoiceAndContinue(false)}>
             Skip
           </Button>
         </>
       }
     >
-      <SignInChoices disabled={isLoading} onProvider={startWith} onEmail={() => leave(true)} />
+      <SignInChoices
+        disabled={isLoading}
+        onProvider={startWith}
+        onEmail={() => saveEmailChoiceAndContinue(true)}
+      />
     </Step>
   )
 }

@@ -24,7 +24,7 @@ export function StartupSettings({ initial }: { initial: StartupPreferences }) {
   const [startup, setStartup] = useState(initial)
   const [saving, setSaving] = useState<keyof StartupPreferences | null>(null)
 
-  const change = async (key: keyof StartupPreferences, value: boolean) => {
+  const showAndSave = async (key: keyof StartupPreferences, value: boolean) => {
     setStartup({ ...startup, [key]: value })
     setSaving(key)
     try {
@@ -38,8 +38,8 @@ export function StartupSettings({ initial }: { initial: StartupPreferences }) {
     setSaving(null)
   }
 
-  const preference = (key: keyof StartupPreferences) => (
-    <Switch checked={startup[key]} disabled={saving === key} onChange={(value) => change(key, value)} />
+  const switchFor = (key: keyof StartupPreferences) => (
+    <Switch checked={startup[key]} disabled={saving === key} onChange={(value) => showAndSave(key, value)} />
   )
   return (
     <Card title="Startup">
@@ -47,13 +47,13 @@ export function StartupSettings({ initial }: { initial: StartupPreferences }) {
         title="Launch at Login"
         description="Start Orvella automatically when you sign in so schedules can run after a reboot."
       >
-        {preference('launchAtLogin')}
+        {switchFor('launchAtLogin')}
       </Row>
       <Row
         title="Start Hidden"
         description="When launched at login, open in the tray without showing the main window first."
       >
-        {preference('startHidden')}
+        {switchFor('startHidden')}
       </Row>
     </Card>
   )

@@ -38,7 +38,7 @@ function SaveLocation() {
   const loadCollections = useStoreActions((actions) => actions.userCollections.loadUserCollections)
   const isStoreBuild = hostBridge.isStoreBuild
 
-  const select = async () => {
+  const chooseFolder = async () => {
     try {
       const chosen = await letUserChangeSaveFolder(folder, setMovingTo)
       if (!chosen) return
@@ -53,7 +53,7 @@ function SaveLocation() {
     }
   }
 
-  const open = async () => {
+  const openFolder = async () => {
     try {
       const shown = folder || (isStoreBuild ? null : await hostBridge.file.getDownloadsPath())
       if (!shown) {
@@ -93,10 +93,10 @@ function SaveLocation() {
         </>
       }
     >
-      <Button small busy={movingTo !== null} onClick={select}>
+      <Button small busy={movingTo !== null} onClick={chooseFolder}>
         {movingTo ? 'Moving...' : 'Select Folder'}
       </Button>
-      <Button small onClick={open}>
+      <Button small onClick={openFolder}>
         Open Folder
       </Button>
     </Row>
@@ -106,7 +106,7 @@ function SaveLocation() {
 function ThumbnailCache({ initialSize }: { initialSize: number }) {
   const [size, setSize] = useState(initialSize)
   const [isClearing, setClearing] = useState(false)
-  const clear = async () => {
+  const clearCache = async () => {
     setClearing(true)
     try {
       if (!(await hostBridge.tvArt.clearThumbnailCache())) throw new Error('Some files are still there')
@@ -123,7 +123,7 @@ function ThumbnailCache({ initialSize }: { initialSize: number }) {
       title="Thumbnail Cache"
       description={size > 0 ? `${formatCacheSize(size)} of cached thumbnails` : 'No cached thumbnails'}
     >
-      <Button small busy={isClearing} disabled={size === 0} onClick={clear}>
+      <Button small busy={isClearing} disabled={size === 0} onClick={clearCache}>
         {isClearing ? 'Clearing...' : 'Clear Cache'}
       </Button>
     </Row>

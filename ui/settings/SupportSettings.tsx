@@ -14,7 +14,7 @@ import styles from './SupportSettings.module.css'
 const reportFailed = 'Failed to send diagnostic report'
 
 export function SupportSettings() {
-  const contact = async () => {
+  const openMailApplication = async () => {
     const address = window.hostValues?.supportAddress
     try {
       await hostBridge.shell.openExternal(
@@ -28,7 +28,7 @@ export function SupportSettings() {
   return (
     <Card title="Support">
       <Row title="Support & Feedback" description="Have questions or feedback? We'd love to hear from you.">
-        <Button small onClick={contact}>
+        <Button small onClick={openMailApplication}>
           Contact Support
         </Button>
       </Row>
@@ -44,7 +44,7 @@ function DiagnosticReport() {
   const email = typedEmail ?? accountEmail ?? ''
   const [isSending, setSending] = useState(false)
 
-  const send = async () => {
+  const sendReport = async () => {
     setSending(true)
     try {
       const answer = await hostBridge.diagnostics.sendReport({ email, autoReconnect })
@@ -84,7 +84,7 @@ function DiagnosticReport() {
           )
         }
       />
-      <Button busy={isSending} onClick={send}>
+      <Button busy={isSending} onClick={sendReport}>
         {isSending ? 'Sending...' : 'Send Report'}
       </Button>
     </Row>

@@ -15,7 +15,7 @@ export function UpdateSettings() {
   const { status, info, error, progress, resolution } = updater
 
   const install = () => runUpdateRequestOrShowError(updater.installUpdate, failureMessages.install)
-  const move = async () => {
+  const moveIfConfirmed = async () => {
     if (await askToMove(resolution))
       await runUpdateRequestOrShowError(updater.moveToApplications, failureMessages.move)
   }
@@ -59,7 +59,7 @@ export function UpdateSettings() {
     error: [
       resolution?.detail || error || 'Failed to check for updates',
       resolution?.canMoveToApplications ? (
-        <Button small onClick={move}>
+        <Button small onClick={moveIfConfirmed}>
           Move to Applications
         </Button>
       ) : (

@@ -42,11 +42,11 @@ export function AuthScreen() {
     if (returnTo === -1) void navigate(-1)
     else void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
-  const finish = () => {
+  const showSuccessAndGoBack = () => {
     toast.success('Signed in successfully!')
     goBack()
   }
-  const startWith = useProviderSignIn(finish)
+  const startWith = useProviderSignIn(showSuccessAndGoBack)
   useEffect(() => emailSignIn.setWanted(false), [])
   useEffect(() => {
     clearError()
@@ -82,7 +82,7 @@ export function AuthScreen() {
         <EmailForm
           isNew={isNew}
           firstEmail={newEmail}
-          onSignedIn={finish}
+          onSignedIn={showSuccessAndGoBack}
           onSignedUp={() => {
             toast.success('Account created! Please check your email to verify.')
             // Without `returnTo`, the user only wanted an account. This screen stays open then, and shows the profile.

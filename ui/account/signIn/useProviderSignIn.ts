@@ -23,12 +23,12 @@ export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInPro
   useEffect(
     () =>
       hostBridge.auth.onOAuthCallback((result) => {
-        const finish = async () => {
+        const completeSignIn = async () => {
           if (result.error) throw new Error(result.error)
           await complete(result)
           latest.current?.()
         }
-        finish().catch((error: unknown) => {
+        completeSignIn().catch((error: unknown) => {
           console.error('OAuth callback error:', error)
           showError(error, 'Failed to sign in. Please try again.')
         })
