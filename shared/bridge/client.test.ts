@@ -13,7 +13,7 @@ const values = {
   isStoreBuild: false,
 }
 
-function open() {
+function openTestClient() {
   const sent: Message[] = []
   let receive: (frame: Frame) => void = () => {}
   let close: () => void = () => {}
@@ -33,7 +33,7 @@ function open() {
 
 describe('the page’s client', () => {
   it('matches answers and failures to their requests in any order', async () => {
-    const { bridge, sent, hostSends } = open()
+    const { bridge, sent, hostSends } = openTestClient()
     const first = bridge.scheduler.runNow('a')
     const second = bridge.settings.get()
     expect(sent).toEqual([
@@ -47,7 +47,7 @@ describe('the page’s client', () => {
   })
 
   it('rejects open and later requests once the host has stopped', async () => {
-    const { bridge, close } = open()
+    const { bridge, close } = openTestClient()
     const waiting = bridge.settings.get()
     close()
     await expect(waiting).rejects.toThrow("remote method 'settings.get': Error: Orvella has stopped")
@@ -55,11 +55,14 @@ describe('the page’s client', () => {
   })
 
   it('returns the answers to blocking requests synchronously', () => {
-    expect(open().bridge.auth.readSavedSession()).toEqual({ ok: true, asked: ['auth.readSavedSession', []] })
+    expect(openTestClient().bridge.auth.readSavedSession()).toEqual({
+      ok: true,
+      asked: ['auth.readSavedSession', []],
+    })
   })
 
   it('calls each listener with the arguments of its kind of event until it is removed', () => {
-    const { bridge, hostSends } = open()
+    const { bridge, hostSends } = openTestClient()
     const heard = vi.fn()
     const removeOne = bridge.tvTracking.onChange(heard)
     bridge.tvTracking.onChange(heard)
@@ -79,7 +82,7 @@ describe('the page’s client', () => {
   })
 
   it('delivers a sign-in result that arrived before the page listened, and later ones', async () => {
-    const { bridge, sent, hostSends } = open()
+    const { bridge, sent, hostSends } = openTestClient()
     const heard = vi.fn()
     bridge.auth.onOAuthCallback(heard)
     expect(sent).toEqual([['ask', 1, 'auth.pendingCallback', []]])
@@ -93,7 +96,7 @@ describe('the page’s client', () => {
   })
 
   it('leaves a sign-in result with the host if its listener was removed, and never delivers it twice', async () => {
-    const { bridge, sent, hostSends } = open()
+    const { bridge, sent, hostSends } = openTestClient()
     const heard = vi.fn()
     bridge.auth.onOAuthCallback(heard)()
     hostSends(['answer', 1, 'back'])
@@ -108,7 +111,7 @@ describe('the page’s client', () => {
   })
 
   it('gives a waiting sign-in result only to the newest of two listeners that were added together', async () => {
-    const { bridge, hostSends } = open()
+    const { bridge, hostSends } = openTestClient()
     const [window, screen] = [vi.fn(), vi.fn()]
     bridge.auth.onOAuthCallback(window)
     bridge.auth.onOAuthCallback(screen)
@@ -128,7 +131,7 @@ describe('error messages for the user', () => {
     ['auth.startOAuth', 'Authentication was canceled by the user', 'Sign-in was canceled.'],
     ['settings.get', 'Disk full', "Error invoking remote method 'settings.get': Error: Disk full"],
   ])('%s failing with "%s"', async (name, message, expected) => {
-    const { bridge, hostSends } = open()
+    const { bridge, hostSends } = openTestClient()
     const failing = {
       'scheduler.runNow': () => bridge.scheduler.runNow('a'),
       'auth.startOAuth': () => bridge.auth.startOAuth('google'),

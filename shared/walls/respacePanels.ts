@@ -66,7 +66,7 @@ function newSpan(axis: Axis, screens: readonly WallRect[], places: Places): Span
 function placeOnAxis(axis: Axis, screens: readonly WallRect[], gaps: Gaps): Places {
   const places: Places = new Map()
   let { start } = formerSpan(axis, screens)
-  for (const band of bandsOf(axis, screens, gaps.former)) {
+  for (const band of groupIntoBands(axis, screens, gaps.former)) {
     const inBand = placeInBand(axis, band, gaps)
     const span = newSpan(axis, band, inBand)
     for (const [screen, place] of inBand) places.set(screen, start + place - span.start)
@@ -79,7 +79,7 @@ function placeOnAxis(axis: Axis, screens: readonly WallRect[], gaps: Gaps): Plac
  * Divides the TVs into bands, such as the columns of a grid. The bands are placed one gap apart. Single TVs can be
  * further apart: in a grid of TVs with different sizes, each TV is in the middle of its cell.
  */
-function bandsOf(axis: Axis, screens: readonly WallRect[], gapCm: number): WallRect[][] {
+function groupIntoBands(axis: Axis, screens: readonly WallRect[], gapCm: number): WallRect[][] {
   const bands: WallRect[][] = []
   const sorted = [...screens].sort((one, other) => one[axis] - other[axis])
   for (const [index, screen] of sorted.entries()) {
