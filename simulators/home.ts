@@ -12,8 +12,8 @@ const names = ['Living Room', 'Bedroom', 'Hallway', 'Kitchen', 'Studio', 'Librar
 
 export interface HomeOptions {
   /**
-   * The TVs in the home, by default a single one. `main.ts` has those of `npm start`. TVs without an address get
-   * 192.168.77.21, 192.168.77.22 and so on.
+   * The TVs in the home, by default a single one. `main.ts` lists the TVs that `npm start` creates. TVs without an
+   * address get 192.168.77.21, 192.168.77.22 and so on.
    */
   tvs?: TvOptions[]
   /** The folder in which the TVs store their state between runs. */
@@ -59,12 +59,12 @@ export async function startHome({
   const aiApps = aiAppLauncher ? new AiAppPages(aiAppLauncher) : null
   const room = { tvs, accountPage, aiAppPage: aiApps && AiAppPages.path, wall, clock: network }
   const server = createServer((request, response) => {
-    const failed = (error: unknown) => response.writeHead(500).end(String(error))
-    if (comesFromElsewhere(request)) response.writeHead(403).end()
+    const answerWithError = (error: unknown) => response.writeHead(500).end(String(error))
+    if (isFromOtherOrigin(request)) response.writeHead(403).end()
     else if (request.url === '/lan') network.streamMap(response)
     else if (aiApps && request.url?.startsWith(AiAppPages.path)) {
-      aiApps.answerRequest(request, response).catch(failed)
-    } else answerLivingRoomRequest(room, request, response).catch(failed)
+      aiApps.answerRequest(request, response).catch(answerWithError)
+    } else answerLivingRoomRequest(room, request, response).catch(answerWithError)
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
@@ -89,7 +89,7 @@ export async function startHome({
 }
 
 /** True for requests with which a page of another origin could control the home. */
-function comesFromElsewhere({ headers }: IncomingMessage) {
+function isFromOtherOrigin({ headers }: IncomingMessage) {
   const { host, origin } = headers
   return (
     !/^(127\.0\.0\.1|localhost):\d+$/.test(host ?? '') ||

@@ -38,7 +38,7 @@ const tvs: TvOptions[] = [
 ]
 const guest = {
   email: 'guest@example.com',
-  password: accountOnly ? secretPassword() : 'a-quiet-evening',
+  password: accountOnly ? readOrCreatePassword() : 'a-quiet-evening',
   displayName: 'Guest',
   earlierPaintings: 120,
 }
@@ -95,7 +95,7 @@ process.once('SIGINT', stop)
  * Creates a password for the account, or reads the one that an earlier run has stored in the folder. Anybody who can
  * sign in to the account can control its TVs, so accounts with real TVs need a secret password.
  */
-function secretPassword(): string {
+function readOrCreatePassword(): string {
   const file = folder && join(folder, 'password')
   if (file && existsSync(file)) return readFileSync(file, 'utf8')
   const password = randomBytes(9).toString('base64url')

@@ -102,7 +102,7 @@ export class HomeNetwork {
     this.clockWatchers.forEach((watcher) => watcher())
   }
 
-  /** Sends a new map to all clients if a device has changed its address (`SimulatedTv.changeIp`) or ports. */
+  /** Sends a new map to all clients if it has changed, for example because a TV has another address. */
   announceChanges() {
     const line = this.mapLine()
     if (line === this.lastLine) return
@@ -111,7 +111,8 @@ export class HomeNetwork {
   }
 
   /**
-   * Sends a map of the home's devices to a client. Sends a new map after every change, until the client disconnects.
+   * Sends a map to a client, with the home's devices and its clock. Sends a new map after every change, until the
+   * client disconnects.
    */
   streamMap(response: ServerResponse) {
     response.writeHead(200, { 'content-type': 'application/x-ndjson' })

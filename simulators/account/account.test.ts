@@ -76,7 +76,7 @@ describe('the simulated account server', () => {
     )
   })
 
-  it('refuses other websites on its own pages, and people without the password beside real TVs', async () => {
+  it('opens the pages that give access to all accounts only with the password, and never for other websites', async () => {
     await start({ pagePassword: 'secret' })
     const open = (path: string, headers: Record<string, string>) =>
       fetch(server.origin + path, { headers, redirect: 'manual' }).then(({ status }) => status)
@@ -129,7 +129,7 @@ describe('the simulated account server', () => {
     expect((await ask('GET', '/api/met/search?q=nothing')).json.images).toEqual([])
   })
 
-  it('fills each featured collection with other pictures', async () => {
+  it('fills each featured collection with different pictures', async () => {
     await start()
     const { collections } = (await ask('GET', '/api/collections/featured')).json
     const contents = await Promise.all(

@@ -115,6 +115,10 @@ export const allowOnlySameOriginWithPagePassword = (routes: Routes): Routes =>
     ]),
   )
 
+/** Reads a number from the address of a request. Returns `fallback` if the number is missing, invalid or 0. */
+export const numberInQuery = ({ request }: RouteCall, name: string, fallback: number): number =>
+  Number(request.query.get(name)) || fallback
+
 export type Router = (method: string, path: string) => { route: Route; params: Record<string, string> } | null
 
 export function createRouteFinder(routes: Routes): Router {

@@ -30,13 +30,13 @@ function picturesOfAllKinds(origin: string): ImageRow[] {
   const [first, second, third, ...others] = sourceNames.map((source) => pick(source, true))
   return [
     rowOf(wide[0]!),
-    inMat(rowOf(wide[1]!), wide[1]!, origin),
+    addMatToRow(rowOf(wide[1]!), wide[1]!, origin),
     rowOf(first!),
-    collageOf([second!, third!], origin),
+    createCollageRow([second!, third!], origin),
     ...wide.slice(2).map(rowOf),
     // Adds as many pictures as are needed for a dozen. This depends on the number of sources.
     ...others.slice(0, 9 - wide.length).map(rowOf),
-    inMat(rowOf(second!), second!, origin),
+    addMatToRow(rowOf(second!), second!, origin),
   ]
 }
 
@@ -65,7 +65,7 @@ const mat = {
 const mattedThumbnailUrl = (pictures: Work[], origin: string) =>
   `${origin}/framed/${pictures.map(({ id }) => id).join('+')}.jpg`
 
-function inMat(row: ImageRow, work: Work, origin: string): ImageRow {
+function addMatToRow(row: ImageRow, work: Work, origin: string): ImageRow {
   const thumb = mattedThumbnailUrl([work], origin)
   const { urls } = row.image_metadata as { urls: object }
   return {
@@ -84,7 +84,7 @@ function inMat(row: ImageRow, work: Work, origin: string): ImageRow {
  * Creates a collage as an account stores it: with a thumbnail and a recipe, but without a full-size picture. To show
  * the collage on a TV, the application renders it from the recipe.
  */
-function collageOf(pictures: Work[], origin: string): ImageRow {
+function createCollageRow(pictures: Work[], origin: string): ImageRow {
   const url = mattedThumbnailUrl(pictures, origin)
   const key = `collage:${pictures.map(({ id }) => id).join('+')}`
   const cells = pictures.map((work) => {

@@ -15,7 +15,7 @@ const sign = (text: string, { secret }: AccountState) =>
 export function startSession(state: AccountState, person: Person, lifeSeconds: number): Session {
   const entry: SignIn = { id: randomUUID(), personId: person.id, refreshToken: newToken(), usedTokens: [] }
   state.signIns.push(entry)
-  return session(state, entry, lifeSeconds)
+  return createSession(state, entry, lifeSeconds)
 }
 
 /**
@@ -30,7 +30,7 @@ export function refreshSession(state: AccountState, token: unknown, lifeSeconds:
   }
   entry.usedTokens.push(entry.refreshToken)
   entry.refreshToken = newToken()
-  return session(state, entry, lifeSeconds)
+  return createSession(state, entry, lifeSeconds)
 }
 
 export function findSignIn(
@@ -48,7 +48,7 @@ export function findSignIn(
 
 const newToken = () => randomBytes(24).toString('base64url')
 
-function session(state: AccountState, entry: SignIn, lifeSeconds: number): Session {
+function createSession(state: AccountState, entry: SignIn, lifeSeconds: number): Session {
   const now = Date.now() / 1000
   const claims = {
     sub: entry.personId,

@@ -34,13 +34,13 @@ export async function paintMotif(
   height: number,
 ): Promise<Pixels> {
   const pixels: Pixels = { width, height, data: new Uint8ClampedArray(width * height * 3) }
-  if (motif.finish === 'printed') await print(motif, pixels)
-  else await brush(motif, random, pixels)
+  if (motif.finish === 'printed') await paintWithCleanEdges(motif, pixels)
+  else await paintWithBrushStrokes(motif, random, pixels)
   return pixels
 }
 
 /** Paints column by column, so that a motif can cache what it has computed for a column. */
-async function print(motif: Motif, { width, height, data }: Pixels): Promise<void> {
+async function paintWithCleanEdges(motif: Motif, { width, height, data }: Pixels): Promise<void> {
   const column = new Float32Array(height * 3)
   for (let x = 0; x < width; x++) {
     if (x % 200 === 199) await yieldToEvents()
@@ -58,11 +58,11 @@ async function print(motif: Motif, { width, height, data }: Pixels): Promise<voi
 }
 
 /** Paints coarse strokes everywhere, and then finer ones where the motif has details. */
-async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void> {
+async function paintWithBrushStrokes(motif: Motif, random: Random, pixels: Pixels): Promise<void> {
   const aspect = pixels.width / pixels.height
   const bristles = createNoiseFunction(random)
   const scale = motif.brush ?? 1
-  prime(motif, pixels)
+  paintFirstLayer(motif, pixels)
   const passes = [
     { size: 0.05 * scale, detail: 0, cover: 1.7 },
     { size: 0.022 * scale, detail: 0, cover: 1.3 },
@@ -79,7 +79,7 @@ async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void
       const y = random.next()
       const shade = random.between(-1, 1)
       const turn = random.between(-0.18, 0.18)
-      if (detail && contrast(motif, x, y, size) < detail) continue
+      if (detail && contrastNear(motif, x, y, size) < detail) continue
       const colour = motif.colourAt(x, y)
       const lift = shade * (size > 0.015 ? 9 : 6)
       drawStroke(pixels, bristles, {
@@ -96,7 +96,7 @@ async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void
 }
 
 /** Paints a first layer of colour, so that no gaps show between the strokes. */
-function prime(motif: Motif, { width, height, data }: Pixels): void {
+function paintFirstLayer(motif: Motif, { width, height, data }: Pixels): void {
   const patch = Math.max(2, Math.round(height / 120))
   for (let top = 0; top < height; top += patch) {
     for (let left = 0; left < width; left += patch) {
@@ -108,7 +108,7 @@ function prime(motif: Motif, { width, height, data }: Pixels): void {
   }
 }
 
-function contrast(motif: Motif, x: number, y: number, reach: number): number {
+function contrastNear(motif: Motif, x: number, y: number, reach: number): number {
   const here = motif.colourAt(x, y)
   let most = 0
   for (const [dx, dy] of [

@@ -36,7 +36,7 @@ export const renderDogPhoto = (width: number): Promise<Buffer> =>
     .jpeg({ quality: 90 })
     .toBuffer()
 
-const fromWork = async (id: string, width: number, height: number) =>
+const openRenderedWork = async (id: string, width: number, height: number) =>
   sharp(await renderWork(findWork(id)!, { width, height }))
 
 /**
@@ -54,9 +54,9 @@ export async function addSamplePhotos(folder: string): Promise<void> {
         .jpeg({ quality: 92 })
         .toBuffer(),
     'Flowers at the window.jpg': async () =>
-      (await fromWork('flowers-02', 2400, 3200)).jpeg({ quality: 92 }).toBuffer(),
+      (await openRenderedWork('flowers-02', 2400, 3200)).jpeg({ quality: 92 }).toBuffer(),
     'Scan of the lake.tiff': async () =>
-      (await fromWork('sea-05', 3000, 2000)).tiff({ compression: 'lzw' }).toBuffer(),
+      (await openRenderedWork('sea-05', 3000, 2000)).tiff({ compression: 'lzw' }).toBuffer(),
   }
   mkdirSync(folder, { recursive: true })
   for (const [name, take] of Object.entries(photos)) {

@@ -28,8 +28,11 @@ interface Source {
   urlsOf?: AddressesOf
 }
 
-/** The addresses of a source that has a picture in any width. Without a width, an address leads to the largest size. */
-const sized =
+/**
+ * For sources that offer each picture in any width. `pathOf` returns the path of a picture for a width or, for null,
+ * the path of its largest size.
+ */
+const urlsForWidths =
   (pathOf: (work: Work, width: number | null) => string): AddressesOf =>
   (work, origin) => {
     const address = (width: number | null) => `${origin}/${pathOf(work, width)}`
@@ -42,7 +45,7 @@ const sized =
     }
   }
 
-const plainUrls = sized(({ id }, width) => `works/${id}.jpg${width ? `?w=${width}` : ''}`)
+const plainUrls = urlsForWidths(({ id }, width) => `works/${id}.jpg${width ? `?w=${width}` : ''}`)
 
 const folderOf = ({ id }: Work) => hashText(id).toString(16).padStart(8, '0').slice(0, 2)
 
@@ -60,7 +63,7 @@ const sources = {
   },
   wikimedia: {
     name: 'Wikimedia Commons',
-    urlsOf: sized((work, width) => {
+    urlsOf: urlsForWidths((work, width) => {
       const folder = folderOf(work)
       const file = `${folder[0]}/${folder}/${work.id}.jpg`
       return width && width < work.width
@@ -70,22 +73,24 @@ const sources = {
   },
   met: {
     name: 'The Met',
-    urlsOf: sized(({ id }, width) => {
+    urlsOf: urlsForWidths(({ id }, width) => {
       const size = width === null ? 'original' : width > 600 ? 'web-large' : 'mobile-large'
       return `CRDImages/ep/${size}/${id}.jpg`
     }),
   },
   artic: {
     name: 'Art Institute of Chicago',
-    urlsOf: sized(({ id }, width) => `iiif/2/${id}/full/${width ?? 3000},/0/default.jpg`),
+    urlsOf: urlsForWidths(({ id }, width) => `iiif/2/${id}/full/${width ?? 3000},/0/default.jpg`),
   },
   cleveland: {
     name: 'Cleveland Museum',
-    urlsOf: sized(({ id }, width) => `openaccess/${id}/${id}_${width === null ? 'print' : 'web'}.jpg`),
+    urlsOf: urlsForWidths(
+      ({ id }, width) => `openaccess/${id}/${id}_${width === null ? 'print' : 'web'}.jpg`,
+    ),
   },
   smithsonian: {
     name: 'Smithsonian',
-    urlsOf: sized(({ id }, width) => `ids/deliveryService?id=${id}${width ? `&max=${width}` : ''}`),
+    urlsOf: urlsForWidths(({ id }, width) => `ids/deliveryService?id=${id}${width ? `&max=${width}` : ''}`),
   },
 } satisfies Record<string, Source>
 
@@ -128,17 +133,22 @@ type Reader = (
   query: URLSearchParams,
 ) => RequestedPicture
 
-const number = (text: string | null | undefined) => Number(text) || undefined
+const numberOrUndefined = (text: string | null | undefined) => Number(text) || undefined
 
-const forms: [RegExp, Reader][] = [
+/** The formats of the sources' addresses. Each has a function that returns the requested picture and its size. */
+const urlFormats: [RegExp, Reader][] = [
   [
     /^\/works\/(?<id>[\w-]+)\.jpg$/,
-    (work, _, query) => ({ work, width: number(query.get('w')), height: number(query.get('h')) }),
+    (work, _, query) => ({
+      work,
+      width: numberOrUndefined(query.get('w')),
+      height: numberOrUndefined(query.get('h')),
+    }),
   ],
   [/^\/wikipedia\/commons\/\w\/\w\w\/(?<id>[\w-]+)\.jpg$/, (work) => ({ work })],
   [
     /^\/wikipedia\/commons\/thumb\/\w\/\w\w\/(?<id>[\w-]+)\.jpg\/(?<width>\d+)px-[\w-]+\.jpg$/,
-    (work, { width }) => fitInside(work, number(width)),
+    (work, { width }) => fitInside(work, numberOrUndefined(width)),
   ],
   [
     /^\/CRDImages\/\w+\/(?<size>original|web-large|mobile-large)\/(?<id>[\w-]+)\.jpg$/,
@@ -147,7 +157,7 @@ const forms: [RegExp, Reader][] = [
   ],
   [
     /^\/iiif\/2\/(?<id>[\w-]+)\/full\/!?(?<width>\d*),(?<height>\d*)\/0\/default\.jpg$/,
-    (work, { width, height }) => fitInside(work, number(width), number(height)),
+    (work, { width, height }) => fitInside(work, numberOrUndefined(width), numberOrUndefined(height)),
   ],
   [
     /^\/openaccess\/(?<id>[\w-]+)\/\k<id>_(?<size>web|print)\.jpg$/,
@@ -168,9 +178,15 @@ export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPictu
   }
   if (pathname === '/ids/deliveryService') {
     const work = findWorkOrVariation(searchParams.get('id') ?? '')
-    return work ? fitInside(work, number(searchParams.get('max')), number(searchParams.get('max'))) : null
+    return work
+      ? fitInside(
+          work,
+          numberOrUndefined(searchParams.get('max')),
+          numberOrUndefined(searchParams.get('max')),
+        )
+      : null
   }
-  for (const [form, read] of forms) {
+  for (const [form, read] of urlFormats) {
     const parts = form.exec(pathname)?.groups
     const work = parts?.id && findWorkOrVariation(parts.id)
     if (work) return read(work, parts, searchParams)
@@ -179,9 +195,10 @@ export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPictu
 }
 
 function parseSizeAndCrop(work: Work, query: URLSearchParams): RequestedPicture {
-  const width = number(query.get('w'))
+  const width = numberOrUndefined(query.get('w'))
   const [across, down] = (query.get('ar') ?? '').split(':').map(Number)
-  const height = number(query.get('h')) ?? (width && across && down ? (width * down) / across : undefined)
+  const height =
+    numberOrUndefined(query.get('h')) ?? (width && across && down ? (width * down) / across : undefined)
   if (query.get('fit') !== 'crop') return fitInside(work, width, height)
   return { work, width, height: height && Math.round(height) }
 }

@@ -12,7 +12,7 @@ interface StyleEffect {
 
 const lightness = ([red, green, blue]: Colour) => (red * 0.3 + green * 0.59 + blue * 0.11) / 255
 
-const vivid =
+const changeSaturation =
   (amount: number, lift = 0) =>
   (colour: Colour): Colour => {
     const grey = lightness(colour) * 255
@@ -26,7 +26,7 @@ const vivid =
  * Reduces a picture to the given colours, like a print. `ownColour` is the share of the motif's own colour that
  * remains, from 0 to 1.
  */
-const inks =
+const reduceToColours =
   (colours: readonly Colour[], ownColour: number) =>
   (colour: Colour): Colour => {
     const tones = colours.length
@@ -39,9 +39,9 @@ const inks =
   }
 
 const styleEffects: Record<string, StyleEffect> = {
-  oil: { colours: vivid(1.15), brush: 0.75 },
-  impressionist: { colours: vivid(1.5, 0.1), brush: 1.05, strokeLength: 2 },
-  watercolor: { colours: vivid(0.85, 0.3), brush: 1.3, strokeLength: 1.4 },
+  oil: { colours: changeSaturation(1.15), brush: 0.75 },
+  impressionist: { colours: changeSaturation(1.5, 0.1), brush: 1.05, strokeLength: 2 },
+  watercolor: { colours: changeSaturation(0.85, 0.3), brush: 1.3, strokeLength: 1.4 },
   charcoal: {
     colours: (colour) =>
       gradientColour(
@@ -52,22 +52,22 @@ const styleEffects: Record<string, StyleEffect> = {
     strokeLength: 6,
   },
   woodblock: {
-    colours: inks(parseColours('#1f2a44', '#3f5f7d', '#8fa9a6', '#dcc9a0', '#f3e8d0'), 0.35),
+    colours: reduceToColours(parseColours('#1f2a44', '#3f5f7d', '#8fa9a6', '#dcc9a0', '#f3e8d0'), 0.35),
     finish: 'printed',
   },
   poster: {
-    colours: inks(parseColours('#1c2b36', '#c2452d', '#e59b3a', '#f1e4c3'), 0.12),
+    colours: reduceToColours(parseColours('#1c2b36', '#c2452d', '#e59b3a', '#f1e4c3'), 0.12),
     finish: 'printed',
   },
   monet: {
-    colours: (colour) => mix(vivid(1.3, 0.16)(colour), [150, 140, 205], 0.14),
+    colours: (colour) => mix(changeSaturation(1.3, 0.16)(colour), [150, 140, 205], 0.14),
     brush: 1.1,
     strokeLength: 1.8,
   },
   'van-gogh': {
     colours: (colour) =>
       mix(
-        vivid(1.9)(colour),
+        changeSaturation(1.9)(colour),
         gradientColour(parseColours('#16255a', '#2f62a8', '#e8b42c', '#fbe79a'), lightness(colour)),
         0.3,
       ),
@@ -77,14 +77,14 @@ const styleEffects: Record<string, StyleEffect> = {
   rembrandt: {
     colours: (colour) =>
       mix(
-        lightenOrDarken(vivid(0.9)(colour), -0.12),
+        lightenOrDarken(changeSaturation(0.9)(colour), -0.12),
         gradientColour(parseColours('#120c08', '#4a2a14', '#a8692f', '#f0cf94'), lightness(colour)),
         0.55,
       ),
     brush: 0.7,
   },
   hokusai: {
-    colours: inks(parseColours('#142a52', '#2f5f95', '#8fb4c6', '#e6dcc0', '#f7efdc'), 0.18),
+    colours: reduceToColours(parseColours('#142a52', '#2f5f95', '#8fb4c6', '#e6dcc0', '#f7efdc'), 0.18),
     finish: 'printed',
   },
 }

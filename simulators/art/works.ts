@@ -27,21 +27,21 @@ export interface Work {
 }
 
 export const artists: readonly Artist[] = [
-  artist('Marit Oldervik', 1846, 1919, 'sky', 'sea'),
-  artist('Teodor Valkanen', 1871, 1938, 'hills', 'wood'),
-  artist('Clémence Aubrier', 1858, 1931, 'flowers', 'still life'),
-  artist('Ignazio Morelanti', 1890, 1964, 'still life'),
-  artist('Hana Kurosawe', 1832, 1897, 'hills', 'sea'),
-  artist('Josef Brandtner', 1903, 1970, 'colour field'),
-  artist('Ilse Vormann', 1898, 1981, 'pattern'),
-  artist('Edwin Thackley', 1812, 1880, 'sky', 'wood'),
-  artist('Lúcia Ferrandes', 1921, 2003, 'colour field', 'pattern'),
-  artist('Annika Sjöholt', 1964, null, 'wood', 'flowers'),
-  artist('Rafe Donnelgan', 1951, null, 'sea', 'hills', 'sky'),
+  createArtist('Marit Oldervik', 1846, 1919, 'sky', 'sea'),
+  createArtist('Teodor Valkanen', 1871, 1938, 'hills', 'wood'),
+  createArtist('Clémence Aubrier', 1858, 1931, 'flowers', 'still life'),
+  createArtist('Ignazio Morelanti', 1890, 1964, 'still life'),
+  createArtist('Hana Kurosawe', 1832, 1897, 'hills', 'sea'),
+  createArtist('Josef Brandtner', 1903, 1970, 'colour field'),
+  createArtist('Ilse Vormann', 1898, 1981, 'pattern'),
+  createArtist('Edwin Thackley', 1812, 1880, 'sky', 'wood'),
+  createArtist('Lúcia Ferrandes', 1921, 2003, 'colour field', 'pattern'),
+  createArtist('Annika Sjöholt', 1964, null, 'wood', 'flowers'),
+  createArtist('Rafe Donnelgan', 1951, null, 'sea', 'hills', 'sky'),
 ]
 
-const anonymous = artist('Master of the Late Summer Bouquets and the Long Field', null, null)
-const newcomer = artist('Wenna Hartigal', 1996, null)
+const anonymous = createArtist('Master of the Late Summer Bouquets and the Long Field', null, null)
+const newcomer = createArtist('Wenna Hartigal', 1996, null)
 
 /**
  * The artists that the account server lists. Some have only few works and the last has none, so that tests can open
@@ -51,10 +51,10 @@ export const listedArtists: readonly Artist[] = [
   ...artists,
   anonymous,
   newcomer,
-  artist('Osric Pellanwey', 1788, 1841),
+  createArtist('Osric Pellanwey', 1788, 1841),
 ]
 
-function artist(
+function createArtist(
   name: string,
   birthYear: number | null,
   deathYear: number | null,
@@ -151,13 +151,13 @@ const megapixels = [8.3, 24, 2, 12, 5, 1, 16, 3, 20, 6, 10, 1.5, 24]
 /** All works in a fixed order. The order decides which source has which work, so new works must be added at the end. */
 export const works: readonly Work[] = [
   ...generateWorks(new Random('catalogue')),
-  catalogueWork('flowers-25', anonymous, 'Bouquet with a Wasp', 1640, 3200, 4000),
-  catalogueWork('flowers-26', anonymous, 'Tulips at Night', 1640, 4000, 3000),
-  catalogueWork('still-life-25', anonymous, 'Table after the Feast', 1650, 4800, 2700),
-  catalogueWork('wood-25', newcomer, 'Birches, Half Remembered', 2023, 3840, 2160),
+  createWork('flowers-25', anonymous, 'Bouquet with a Wasp', 1640, 3200, 4000),
+  createWork('flowers-26', anonymous, 'Tulips at Night', 1640, 4000, 3000),
+  createWork('still-life-25', anonymous, 'Table after the Feast', 1650, 4800, 2700),
+  createWork('wood-25', newcomer, 'Birches, Half Remembered', 2023, 3840, 2160),
 ]
 
-function catalogueWork(
+function createWork(
   id: string,
   painter: Artist,
   title: string,

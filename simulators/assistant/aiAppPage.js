@@ -7,7 +7,7 @@ let app = null
 let tools = []
 let events = null
 
-const element = (tag, className, ...content) => {
+const createElement = (tag, className, ...content) => {
   const made = document.createElement(tag)
   made.className = className
   made.append(...content)
@@ -34,7 +34,7 @@ connection.addEventListener('submit', (event) => {
     const chosen = tool.value
     tool.replaceChildren(...tools.map(({ name }) => new Option(name)))
     tool.value = chosen || tools[0].name
-    if (!chosen) describe()
+    if (!chosen) showChosenTool()
   }
 })
 
@@ -52,7 +52,8 @@ const chosenTool = () => tools.find(({ name }) => name === callForm.elements.too
 
 const examples = { query: 'sea', string: '', integer: 8, boolean: true, array: [] }
 
-function describe() {
+/** Shows the description of the chosen tool, and fills in examples for its required arguments. */
+function showChosenTool() {
   const { description, inputSchema } = chosenTool()
   const { properties, required = [] } = inputSchema
   callForm.querySelector('.about').textContent = description
@@ -60,7 +61,7 @@ function describe() {
   callForm.elements.arguments.value = JSON.stringify(Object.fromEntries(given), null, 2)
   callForm.elements.arguments.placeholder = Object.keys(properties).join(', ')
 }
-callForm.elements.tool.addEventListener('change', describe)
+callForm.elements.tool.addEventListener('change', showChosenTool)
 
 callForm.addEventListener('submit', async (event) => {
   event.preventDefault()
@@ -72,8 +73,8 @@ callForm.addEventListener('submit', async (event) => {
     return (callForm.elements.arguments.setCustomValidity(error.message), callForm.reportValidity())
   }
   document.querySelector('.hint')?.remove()
-  const answer = element('section', 'answer', element('p', 'waiting', 'At work…'))
-  chat.append(element('p', 'asked', `${tool.name} ${JSON.stringify(args)}`), answer)
+  const answer = createElement('section', 'answer', createElement('p', 'waiting', 'At work…'))
+  chat.append(createElement('p', 'asked', `${tool.name} ${JSON.stringify(args)}`), answer)
   answer.scrollIntoView({ block: 'end' })
 
   const uri = tool._meta?.ui?.resourceUri
@@ -90,8 +91,8 @@ callForm.addEventListener('submit', async (event) => {
   const texts = content.filter(({ type }) => type === 'text').map(({ text }) => text)
   const pictures = content.filter(({ type }) => type === 'image')
   answer.append(
-    element('pre', isError ? 'error' : '', texts.join('\n\n')),
-    element(
+    createElement('pre', isError ? 'error' : '', texts.join('\n\n')),
+    createElement(
       'div',
       'pictures',
       ...pictures.map(({ data, mimeType }) =>
@@ -105,7 +106,7 @@ callForm.elements.arguments.addEventListener('input', ({ target }) => target.set
 
 /** Shows the preview page of a tool in a frame. The page can set the height of the frame. */
 function showPreview(uri) {
-  const frame = element('iframe', '')
+  const frame = createElement('iframe', '')
   frame.title = 'Preview'
   frame.src = `/ai-app/preview?app=${app}&uri=${encodeURIComponent(uri)}`
   const send = (message) => frame.contentWindow.postMessage({ jsonrpc: '2.0', ...message }, '*')

@@ -9,7 +9,7 @@ beforeAll(async () => {
 })
 afterAll(() => feed.close())
 
-async function download() {
+async function downloadAndVerify() {
   const { update, signature } = (await (await fetch(feed.address)).json()) as {
     update: string
     signature: string
@@ -24,14 +24,14 @@ async function download() {
 }
 
 it('signs the update and serves the right file, unless a test changes that', async () => {
-  expect(await download()).toEqual({ signed: true, whole: true })
+  expect(await downloadAndVerify()).toEqual({ signed: true, whole: true })
   feed.behaviour.foreignSignature = true
   feed.behaviour.changedFile = true
-  expect(await download()).toEqual({ signed: false, whole: false })
+  expect(await downloadAndVerify()).toEqual({ signed: false, whole: false })
 })
 
 it('can break off a download', async () => {
   const mend = feed.fault('/files/*', { breaks: true })
-  await expect(download()).rejects.toThrow()
+  await expect(downloadAndVerify()).rejects.toThrow()
   mend()
 })

@@ -40,7 +40,7 @@ export async function startFeedServer(initialRelease: Release | null = null): Pr
     if (!release) return { status: 404, body: 'Nothing released yet' }
     if (path === '/update.json') {
       return {
-        body: document(
+        body: createSignedUpdate(
           release,
           foreignSignature ? generateKeyPairSync('ed25519').privateKey : own.privateKey,
         ),
@@ -51,7 +51,7 @@ export async function startFeedServer(initialRelease: Release | null = null): Pr
     return { body: changedFile ? Buffer.from(file).fill('!', 0, 1) : file }
   })
 
-  const document = ({ version, releaseNotes, files }: Release, key: KeyObject) => {
+  const createSignedUpdate = ({ version, releaseNotes, files }: Release, key: KeyObject) => {
     const described = Object.entries(files).map(([target, bytes]) => [
       target,
       {

@@ -6,8 +6,8 @@ const remote = document.querySelector('.remote')
 const account = document.querySelector('.account')
 const aiApp = document.querySelector('.ai-app')
 const clock = document.querySelector('.clock input')
-const blank = document.querySelector('#tv')
-const pieces = make('ul', {
+const tvTemplate = document.querySelector('#tv')
+const pieces = createElement('ul', {
   class: 'pieces',
   tabindex: '0',
   'data-key': 'pieces',
@@ -19,7 +19,7 @@ let chosen = null
 
 new EventSource('/changes').onmessage = ({ data }) => {
   room = JSON.parse(data)
-  hangWall()
+  setWallSize()
   room.tvs.forEach(drawTv)
   if (document.activeElement !== clock) clock.value = room.time
   account.hidden = !room.accountPage
@@ -36,12 +36,15 @@ clock.onblur = () => {
 }
 clock.onkeydown = ({ key }) => key === 'Enter' && clock.blur()
 
-function command(number, body) {
+function sendCommand(number, body) {
   return fetch(`/tvs/${number}`, { method: 'POST', body: JSON.stringify(body) })
 }
 
-/** Draws all TVs to scale, as large as the room allows. */
-function hangWall() {
+/**
+ * Tells the style sheet which area the TVs cover, in centimetres. The style sheet then draws all TVs to scale, as large
+ * as the room allows.
+ */
+function setWallSize() {
   const places = room.tvs.map(({ place }) => place)
   const left = Math.min(...places.map(({ x }) => x))
   const top = Math.min(...places.map(({ y }) => y))
@@ -65,7 +68,7 @@ function isCovered({ x, y, width, height }) {
 }
 
 function drawTv(tv, number) {
-  const element = wall.children[number] ?? hang(number)
+  const element = wall.children[number] ?? addTvElement(number)
   const find = (selector) => element.querySelector(selector)
   for (const [side, cm] of Object.entries(tv.place)) element.style.setProperty(`--tv-${side}`, cm)
   element.toggleAttribute('data-covered', isCovered(tv.place))
@@ -77,7 +80,7 @@ function drawTv(tv, number) {
   mat.dataset.filter = tv.piece?.photoFilter ?? 'None'
   mat.style.setProperty('--mat', tv.piece?.matteColour?.join(' ') ?? '0 0 0')
   mat.style.setProperty('--brightness', tv.brightness)
-  mat.style.setProperty('--tone', tone(tv.warmth))
+  mat.style.setProperty('--tone', toneColour(tv.warmth))
   showPicture(
     element,
     tv.piece && `/tvs/${number}/pictures/${tv.piece.id}?${encodeURIComponent(tv.piece.version)}`,
@@ -85,18 +88,18 @@ function drawTv(tv, number) {
 
   find('.prompt').hidden = !tv.asking || tv.power !== 'on'
   find('.prompt p').textContent = `Allow “${tv.asking}” to connect to this TV?`
-  const lines = [tv.name, state(tv), tv.ip]
+  const lines = [tv.name, stateText(tv), tv.ip]
   lines.forEach((text, line) => (find('.plate').children[line].textContent = text))
   find('.plate').ariaExpanded = String(chosen === number)
 }
 
-function hang(number) {
-  const element = blank.content.cloneNode(true).firstElementChild
+function addTvElement(number) {
+  const element = tvTemplate.content.cloneNode(true).firstElementChild
   element.querySelector('.prompt').addEventListener('submit', (event) => {
     event.preventDefault()
-    void command(number, { do: event.submitter.value })
+    void sendCommand(number, { do: event.submitter.value })
   })
-  element.querySelector('.plate').addEventListener('click', () => choose(chosen === number ? null : number))
+  element.querySelector('.plate').addEventListener('click', () => chooseTv(chosen === number ? null : number))
   wall.append(element)
   return element
 }
@@ -123,20 +126,20 @@ function showPicture(element, address) {
   }
 }
 
-function tone(warmth) {
+function toneColour(warmth) {
   const strength = Math.abs(warmth) * 7
   return warmth > 0
     ? `rgb(255 ${255 - strength / 2} ${255 - strength * 2})`
     : `rgb(${255 - strength * 2} ${255 - strength / 2} 255)`
 }
 
-function state(tv) {
+function stateText(tv) {
   if (tv.power === 'off') return 'unplugged'
   if (tv.power === 'standby') return 'asleep'
   return tv.artMode ? (tv.piece?.title ?? 'art') || tv.piece.id : 'watching TV'
 }
 
-function choose(number) {
+function chooseTv(number) {
   chosen = number
   room.tvs.forEach(drawTv)
   drawRemote()
@@ -171,8 +174,8 @@ function drawPieces(tv) {
   const known = new Map([...pieces.children].map((item) => [item.dataset.address, item]))
   const items = tv.pieces.map((piece) => {
     const address = addressOf(piece)
-    const image = () => make('img', { src: address, alt: piece.title || piece.id, loading: 'lazy' })
-    const item = known.get(address) ?? make('li', { 'data-address': address }, [image()])
+    const image = () => createElement('img', { src: address, alt: piece.title || piece.id, loading: 'lazy' })
+    const item = known.get(address) ?? createElement('li', { 'data-address': address }, [image()])
     item.title = piece.title || piece.id
     item.toggleAttribute('data-shown', piece.id === tv.piece?.id)
     return item
@@ -191,17 +194,17 @@ function drawRemote() {
   remote.replaceChildren(
     makeHeader(tv),
     pieces,
-    make('h2', {}, ['Power']),
+    createElement('h2', {}, ['Power']),
     makePowerButtons(tv),
-    make('h2', {}, ['Remote control']),
+    createElement('h2', {}, ['Remote control']),
     makeRemoteButtons(tv),
-    make('h2', {}, ['Behaviour']),
+    createElement('h2', {}, ['Behaviour']),
     ...makeBehaviourFields(tv),
-    make('div', { class: 'row' }, [
+    createElement('div', { class: 'row' }, [
       makeCommandButton('cut', 'Cut connections', { do: 'close channels', code: 1006 }),
       makeCommandButton('hang up', 'Hang up', { do: 'close channels', code: 1000 }),
     ]),
-    make('h2', {}, ['What has happened']),
+    createElement('h2', {}, ['What has happened']),
     makeEventLog(tv),
   )
   pieces.scrollTop = scrolled
@@ -209,15 +212,17 @@ function drawRemote() {
 }
 
 function makeHeader(tv) {
-  return make('header', {}, [
-    make('div', {}, [
-      make('h1', {}, [tv.name]),
-      make('p', {}, [`${tv.model} · ${tv.year} · ${tv.pieces.length} pieces`]),
-      make('p', {}, [tv.slideshow === 'off' ? 'No slideshow' : `Slideshow every ${tv.slideshow} min`]),
+  return createElement('header', {}, [
+    createElement('div', {}, [
+      createElement('h1', {}, [tv.name]),
+      createElement('p', {}, [`${tv.model} · ${tv.year} · ${tv.pieces.length} pieces`]),
+      createElement('p', {}, [
+        tv.slideshow === 'off' ? 'No slideshow' : `Slideshow every ${tv.slideshow} min`,
+      ]),
     ]),
-    make(
+    createElement(
       'button',
-      { class: 'close', 'aria-label': 'Close', 'data-key': 'close', onclick: () => choose(null) },
+      { class: 'close', 'aria-label': 'Close', 'data-key': 'close', onclick: () => chooseTv(null) },
       ['×'],
     ),
   ])
@@ -227,13 +232,13 @@ function makePowerButtons(tv) {
   const buttons = Object.entries(powers).map(([power, text]) =>
     makeCommandButton(power, text, { do: 'power', power }, { 'aria-pressed': tv.power === power }),
   )
-  return make('div', { class: 'segments' }, buttons)
+  return createElement('div', { class: 'segments' }, buttons)
 }
 
 function makeRemoteButtons(tv) {
   const artMode = { do: 'art mode', on: !tv.artMode }
   const deletion = { do: 'delete', id: tv.piece?.id }
-  return make('div', { class: 'row' }, [
+  return createElement('div', { class: 'row' }, [
     makeCommandButton('art', tv.artMode ? 'Watch TV' : 'Show art', artMode),
     makeCommandButton('delete', 'Delete this piece', deletion, tv.piece ? {} : { disabled: '' }),
     makeCommandButton('phone', 'Picture from a phone', { do: 'receive' }),
@@ -244,7 +249,11 @@ function makeRemoteButtons(tv) {
 
 /** A button that sends a command to the chosen TV. */
 function makeCommandButton(key, text, body, attributes = {}) {
-  return make('button', { 'data-key': key, onclick: () => command(chosen, body), ...attributes }, [text])
+  return createElement(
+    'button',
+    { 'data-key': key, onclick: () => sendCommand(chosen, body), ...attributes },
+    [text],
+  )
 }
 
 function makeBehaviourFields({ behaviour }) {
@@ -262,31 +271,37 @@ function makeBehaviourFields({ behaviour }) {
 function makeFaultField(key, text, current) {
   const onchange = ({ target }) => {
     target.className = 'chosen'
-    void command(chosen, { do: 'behave', behaviour: { [key]: target.value || null } })
+    void sendCommand(chosen, { do: 'behave', behaviour: { [key]: target.value || null } })
   }
   const options = ['', ...room.choices[key]].map((choice) =>
-    make('option', { value: choice, ...(choice === current && { selected: '' }) }, [choice || 'works']),
+    createElement('option', { value: choice, ...(choice === current && { selected: '' }) }, [
+      choice || 'works',
+    ]),
   )
-  return make('label', {}, [text, make('select', { 'data-key': key, onchange }, options)])
+  return createElement('label', {}, [text, createElement('select', { 'data-key': key, onchange }, options)])
 }
 
 function makeSwitch(key, text, isOn, behaviourFor) {
-  const onchange = ({ target }) => command(chosen, { do: 'behave', behaviour: behaviourFor(target.checked) })
+  const onchange = ({ target }) =>
+    sendCommand(chosen, { do: 'behave', behaviour: behaviourFor(target.checked) })
   const checked = isOn ? { checked: '' } : {}
-  return make('label', {}, [text, make('input', { type: 'checkbox', 'data-key': key, ...checked, onchange })])
+  return createElement('label', {}, [
+    text,
+    createElement('input', { type: 'checkbox', 'data-key': key, ...checked, onchange }),
+  ])
 }
 
 function makeEventLog(tv) {
   const items = tv.eventLog.map(({ at, what, name }) =>
-    make('li', what === 'problem' ? { class: 'problem' } : {}, [
-      make('time', {}, [new Date(at).toLocaleTimeString()]),
+    createElement('li', what === 'problem' ? { class: 'problem' } : {}, [
+      createElement('time', {}, [new Date(at).toLocaleTimeString()]),
       what === 'request' || what === 'problem' ? name : `${what}: ${name}`,
     ]),
   )
-  return make('ol', {}, items)
+  return createElement('ol', {}, items)
 }
 
-function make(tag, attributes, children = []) {
+function createElement(tag, attributes, children = []) {
   const element = document.createElement(tag)
   for (const [name, value] of Object.entries(attributes)) {
     if (typeof value === 'function') element[name] = value

@@ -20,7 +20,7 @@ const GAP_CM = 5
 const APART_CM = 45
 const DIAGONAL = Math.hypot(16, 9)
 
-function screenOf(inches: number, hangs: 'landscape' | 'portrait') {
+function screenSizeCm(inches: number, hangs: 'landscape' | 'portrait') {
   const [long, short] = [16, 9].map((side) => (inches * 2.54 * side) / DIAGONAL) as [number, number]
   return hangs === 'portrait' ? { width: short, height: long } : { width: long, height: short }
 }
@@ -38,7 +38,7 @@ export function positionTvs(tvs: readonly SimulatedTv[], wall?: ArrangedWall): S
   const places = tvs.map((tv): ScreenPosition | null => {
     const panel = panels.find(({ tvKey }) => [tv.id, tv.ip, `manual:${tv.ip}`].includes(String(tvKey)))
     if (!panel) return null
-    const size = screenOf(Number(panel.sizeInches) || inchesOf(tv), tv.behaviour.hangs)
+    const size = screenSizeCm(Number(panel.sizeInches) || inchesOf(tv), tv.behaviour.hangs)
     return { x: Number(panel.x) || 0, y: Number(panel.y) || 0, ...size }
   })
   const onWall = places.filter((place) => place !== null)
@@ -49,7 +49,7 @@ export function positionTvs(tvs: readonly SimulatedTv[], wall?: ArrangedWall): S
   let right = onWall.length > 0 ? Math.max(...onWall.map(({ x, width }) => x + width)) + APART_CM : 0
   return places.map((place, index) => {
     if (place) return place
-    const size = screenOf(inchesOf(tvs[index]!), tvs[index]!.behaviour.hangs)
+    const size = screenSizeCm(inchesOf(tvs[index]!), tvs[index]!.behaviour.hangs)
     const x = right
     right += size.width + (onWall.length > 0 ? APART_CM : GAP_CM)
     return { x, y: middle - size.height / 2, ...size }

@@ -134,7 +134,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
   select_image(app, { category_id: category, content_id: id, show }, client) {
     if (category != null && !selectableCategories.includes(String(category)))
       throw new ArtAppError(INVALID_REQUEST)
-    const piece = pieceOf(app, id)
+    const piece = findPieceOrThrow(app, id)
     app.pauseSlideshow()
     if (show) app.show(piece, client)
     // Without `show`, a TV that shows a programme continues with the programme. The piece appears when the TV shows art
@@ -172,7 +172,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
   }),
 
   change_matte(app, { content_id: id, matte_id: matte }) {
-    const piece = pieceOf(app, id)
+    const piece = findPieceOrThrow(app, id)
     if (typeof matte !== 'string' || !matteTypes.includes(matte.split('_')[0] ?? ''))
       throw new ArtAppError(INVALID_REQUEST)
     if (Math.max(piece.width, piece.height) !== 3840) throw new ArtAppError(INVALID_REQUEST)
@@ -189,7 +189,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
   }),
 
   set_photo_filter(app, { content_id: id, filter_id: filter }) {
-    const piece = pieceOf(app, id)
+    const piece = findPieceOrThrow(app, id)
     if (!app.behaviour.photoFilters.includes(String(filter))) throw new ArtAppError(INVALID_REQUEST)
     piece.photoFilter = String(filter)
     return { content_id: piece.contentId, filter_id: piece.photoFilter }
@@ -212,13 +212,14 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
   get_motion_sensitivity: ({ settings }) => ({ value: settings.motion_sensitivity }),
   get_brightness_sensor_setting: ({ settings }) => ({ value: settings.brightness_sensor_setting }),
 
-  set_brightness: (app, { value }) => setNumber(app, 'brightness', value, 0, 10),
-  set_color_temperature: (app, { value }) => setNumber(app, 'color_temperature', value, -5, 5),
-  set_motion_sensitivity: (app, { value }) => setText(app, 'motion_sensitivity', value, ['1', '2', '3']),
+  set_brightness: (app, { value }) => changeNumberSetting(app, 'brightness', value, 0, 10),
+  set_color_temperature: (app, { value }) => changeNumberSetting(app, 'color_temperature', value, -5, 5),
+  set_motion_sensitivity: (app, { value }) =>
+    changeTextSetting(app, 'motion_sensitivity', value, ['1', '2', '3']),
   set_motion_timer: (app, { value }) =>
-    setText(app, 'motion_timer', value, ['off', '0', '5', '15', '30', '60', '120', '240']),
+    changeTextSetting(app, 'motion_timer', value, ['off', '0', '5', '15', '30', '60', '120', '240']),
   set_brightness_sensor_setting: (app, { value }) =>
-    setText(app, 'brightness_sensor_setting', value, ['on', 'off']),
+    changeTextSetting(app, 'brightness_sensor_setting', value, ['on', 'off']),
 
   get_artmode_status: ({ artMode }) => ({ value: artMode ? 'on' : 'off' }),
   get_current_rotation: ({ behaviour }) => ({
@@ -234,19 +235,19 @@ function setSlideshow(app: ArtApp, { value, type, category_id: category }: ArtRe
   return { ...app.slideshow }
 }
 
-function setNumber(app: ArtApp, item: string, value: unknown, least: number, most: number): Answer {
+function changeNumberSetting(app: ArtApp, item: string, value: unknown, least: number, most: number): Answer {
   if (typeof value !== 'number' || value < least || value > most) throw new ArtAppError(INVALID_REQUEST)
   app.settings[item] = String(value)
   return { value }
 }
 
-function setText(app: ArtApp, item: string, value: unknown, choices: string[]): Answer {
+function changeTextSetting(app: ArtApp, item: string, value: unknown, choices: string[]): Answer {
   if (typeof value !== 'string' || !choices.includes(value)) throw new ArtAppError(INVALID_REQUEST)
   app.settings[item] = value
   return { value }
 }
 
-function pieceOf(app: ArtApp, id: unknown): Piece {
+function findPieceOrThrow(app: ArtApp, id: unknown): Piece {
   const piece = app.gallery.find(id)
   if (!piece) throw new ArtAppError(INVALID_REQUEST)
   return piece

@@ -59,9 +59,9 @@ export class ArtApplication implements ArtApp {
     const { tv } = this
     if (!tv.answersRequests()) return
     const frame = binary ? parseUploadFrame(data) : null
-    const message = parse<Message>(frame?.message ?? data.toString())
+    const message = parseObjectOrNull<Message>(frame?.message ?? data.toString())
     if (message?.method === 'ms.remote.control') return this.pressKey(String(message.params?.DataOfCmd))
-    const request = parse<ArtRequest>(message?.params?.data)
+    const request = parseObjectOrNull<ArtRequest>(message?.params?.data)
     if (message?.method !== 'ms.channel.emit' || message.params?.event !== 'art_app_request' || !request)
       return tv.eventLog.record('problem', `Unreadable message: ${data.toString('utf8', 0, 200)}`)
 
@@ -168,7 +168,7 @@ export class ArtApplication implements ArtApp {
   }
 }
 
-function parse<T>(text: string | undefined): T | null {
+function parseObjectOrNull<T>(text: string | undefined): T | null {
   try {
     const value: unknown = JSON.parse(text ?? '')
     return value && typeof value === 'object' ? (value as T) : null

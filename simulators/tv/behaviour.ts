@@ -135,8 +135,8 @@ const samsung2024: TvBehaviour = {
   answersPings: true,
   apiVersion: '4.1.0.0',
   answers: {
-    ...refused('get_thumbnail'),
-    ...silent(
+    ...refusedRequests('get_thumbnail'),
+    ...unansweredRequests(
       'get_auto_rotation_status',
       'set_auto_rotation_status',
       'get_brightness',
@@ -168,15 +168,15 @@ const samsung2024: TvBehaviour = {
   wakesAfterMs: 2500,
 }
 
-function silent(...requests: string[]): Record<string, AnswerPlan> {
+function unansweredRequests(...requests: string[]): Record<string, AnswerPlan> {
   return Object.fromEntries(requests.map((request) => [request, { silent: true }]))
 }
 
-function refused(...requests: string[]): Record<string, AnswerPlan> {
+function refusedRequests(...requests: string[]): Record<string, AnswerPlan> {
   return Object.fromEntries(requests.map((request) => [request, { error: '-9' }]))
 }
 
-const legacyOnly = refused(
+const refusesNewerRequests = refusedRequests(
   'get_thumbnail_list',
   'get_artmode_settings',
   'get_slideshow_status',
@@ -195,7 +195,7 @@ const frame2021: TvBehaviour = {
   ...frame2022,
   device: { ...samsung2024.device, modelName: 'QE43LS03A', model: '21_SIM', firmwareVersion: 'T-SIM21-2109' },
   apiVersion: null,
-  answers: legacyOnly,
+  answers: refusesNewerRequests,
   answerNames: 'second',
 }
 
@@ -203,7 +203,7 @@ const frame2019: TvBehaviour = {
   ...frame2021,
   device: { ...samsung2024.device, modelName: 'QE49LS03R', model: '19_SIM', firmwareVersion: 'T-SIM19-1540' },
   apiVersion: '0.97',
-  answers: { ...legacyOnly, ...silent('get_artmode_status') },
+  answers: { ...refusesNewerRequests, ...unansweredRequests('get_artmode_status') },
   upload: 'in one frame',
   confirmsWithId: false,
   thumbnails: 'in one frame',
@@ -231,7 +231,10 @@ export const tvKinds = {
    * This TV can be paired like the others, but doesn't answer when it is asked for the version of its art app or for
    * its Art Mode.
    */
-  'samsung-2025-without-art': { ...samsung2025, answers: silent('api_version', 'get_artmode_status') },
+  'samsung-2025-without-art': {
+    ...samsung2025,
+    answers: unansweredRequests('api_version', 'get_artmode_status'),
+  },
   /**
    * A scan ignores this TV, because it reports that it isn't a Frame and was built before 2025. Users can add it only
    * by its address.

@@ -7,7 +7,7 @@ const SEQUENCE = 0x30
 const SET = 0x31
 
 /** Encodes a value in DER, the format of certificates: its type, its length and its content. */
-function der(type: number, ...content: Uint8Array[]) {
+function encodeDer(type: number, ...content: Uint8Array[]) {
   const body = Buffer.concat(content)
   const length =
     body.length < 0x80
@@ -21,15 +21,18 @@ function der(type: number, ...content: Uint8Array[]) {
 /** Creates a key and a self-signed certificate, like those that TVs use. */
 export function selfSignedCertificate(name: string) {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'prime256v1' })
-  const owner = der(SEQUENCE, der(SET, der(SEQUENCE, COMMON_NAME, der(0x0c, Buffer.from(name)))))
-  const validity = der(
+  const owner = encodeDer(
     SEQUENCE,
-    der(0x17, Buffer.from('200101000000Z')),
-    der(0x17, Buffer.from('491231235959Z')),
+    encodeDer(SET, encodeDer(SEQUENCE, COMMON_NAME, encodeDer(0x0c, Buffer.from(name)))),
   )
-  const content = der(
+  const validity = encodeDer(
     SEQUENCE,
-    der(0x02, Buffer.from([1])),
+    encodeDer(0x17, Buffer.from('200101000000Z')),
+    encodeDer(0x17, Buffer.from('491231235959Z')),
+  )
+  const content = encodeDer(
+    SEQUENCE,
+    encodeDer(0x02, Buffer.from([1])),
     ECDSA_WITH_SHA256,
     owner,
     validity,
@@ -37,7 +40,7 @@ export function selfSignedCertificate(name: string) {
     publicKey.export({ type: 'spki', format: 'der' }),
   )
   const signature = Buffer.concat([Buffer.from([0]), sign('sha256', content, privateKey)])
-  const certificate = der(SEQUENCE, content, ECDSA_WITH_SHA256, der(0x03, signature))
+  const certificate = encodeDer(SEQUENCE, content, ECDSA_WITH_SHA256, encodeDer(0x03, signature))
   return {
     key: privateKey.export({ type: 'pkcs8', format: 'pem' }),
     cert: `-----BEGIN CERTIFICATE-----\n${certificate.toString('base64')}\n-----END CERTIFICATE-----\n`,

@@ -57,9 +57,9 @@ export class TvChannels {
       socket.on('ping', (data) => {
         if (tv.behaviour.answersPings) socket.pong(data)
       })
-      if (url.pathname === TOKEN_CHANNEL) return void this.handOutToken(client)
+      if (url.pathname === TOKEN_CHANNEL) return void this.askAndIssueToken(client)
       socket.on('message', (data, binary) => tv.receiveArtFrame(client, bytesOf(data), binary))
-      void this.admitClient(client, secure ? url.searchParams.get('token') : null)
+      void this.admitOrRefuseClient(client, secure ? url.searchParams.get('token') : null)
     })
   }
 
@@ -97,7 +97,7 @@ export class TvChannels {
     else client.socket.close(code)
   }
 
-  private async admitClient(client: Client, token: string | null) {
+  private async admitOrRefuseClient(client: Client, token: string | null) {
     const { behaviour, pairing } = this.tv
     const plan = this.tv.takeAnswerPlan('art channel')
     if (plan.delayMs) await pause(plan.delayMs)
@@ -105,16 +105,16 @@ export class TvChannels {
     if (plan.silent) return
     if (plan.event === 'close') this.close(client, 1000)
     else if (plan.event) this.refuseClient(client, plan.event)
-    else if (behaviour.pairing === 'allow') void this.admitClientByName(client)
-    else if (known === 'honoured') this.welcome(client, { token })
+    else if (behaviour.pairing === 'allow') void this.admitKnownOrAskUser(client)
+    else if (known === 'honoured') this.admitClient(client, { token })
     else this.refuseClient(client, known === 'forgotten' ? 'ms.channel.timeOut' : 'ms.channel.unauthorized')
   }
 
-  private async admitClientByName(client: Client) {
+  private async admitKnownOrAskUser(client: Client) {
     const { pairing } = this.tv
-    if (pairing.allowed.has(client.name)) return this.welcome(client)
+    if (pairing.allowed.has(client.name)) return this.admitClient(client)
     this.send(client, { event: 'ms.channel.unauthorized' })
-    const choice = await this.ask(client)
+    const choice = await this.askWhetherToAllow(client)
     if (choice === 'allowed') {
       pairing.allowed.add(client.name)
       client.ready = true
@@ -123,8 +123,8 @@ export class TvChannels {
     else if (this.tv.behaviour.timeOutEvent) this.refuseClient(client, this.tv.behaviour.timeOutEvent)
   }
 
-  /** Tells a client that it is connected. Like real TVs, repeats the client's name and token in this message. */
-  private welcome(client: Client, said: object = {}) {
+  /** Lets a client use the art app. Like real TVs, repeats the client's name and token in the answer. */
+  private admitClient(client: Client, said: object = {}) {
     client.ready = true
     const guest = { attributes: { name: client.name, ...said }, isHost: false }
     this.send(client, { event: 'ms.channel.connect', data: { clients: [guest] } })
@@ -136,7 +136,7 @@ export class TvChannels {
     setTimeout(() => this.close(client, 1000), HANGS_UP_AFTER_MS).unref()
   }
 
-  private async handOutToken(client: Client) {
+  private async askAndIssueToken(client: Client) {
     const { tv } = this
     const plan = tv.takeAnswerPlan('token channel')
     if (plan.silent) return
@@ -147,14 +147,14 @@ export class TvChannels {
       this.send(client, { event: 'ms.channel.connect', data: { token: 'None' } })
       this.send(client, { event: 'ms.channel.connect', data: {} })
     }
-    const choice = await this.ask(client)
+    const choice = await this.askWhetherToAllow(client)
     if (choice === 'allowed')
       this.send(client, { event: 'ms.channel.connect', data: { token: tv.pairing.issueToken() } })
     else if (choice === 'denied') this.send(client, { event: 'ms.channel.unauthorized' })
     else if (tv.behaviour.timeOutEvent) this.send(client, { event: tv.behaviour.timeOutEvent })
   }
 
-  private ask(client: Client): Promise<Choice> {
+  private askWhetherToAllow(client: Client): Promise<Choice> {
     const { behaviour, pairing } = this.tv
     this.tv.eventLog.record('prompt', client.name)
     if (behaviour.person === 'allows') return Promise.resolve('allowed')

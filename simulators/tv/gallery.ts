@@ -54,7 +54,7 @@ export class Gallery {
       const fromStore = i % 6 === 5
       const [long, short] = i % 9 === 7 ? [1600, 900] : [3840, 2160]
       this.pieces.push({
-        contentId: this.freeId(fromStore ? 'SAM-S' : 'MY_F', false),
+        contentId: this.takeFreeId(fromStore ? 'SAM-S' : 'MY_F', false),
         categories: fromStore ? [STORE] : i % 5 === 1 ? [OWN, FAVOURITES] : [OWN],
         title: work.title,
         width: upright ? short : long,
@@ -76,7 +76,7 @@ export class Gallery {
 
   /** Adds a picture that was sent to the TV. */
   add(piece: Omit<Piece, 'contentId' | 'categories' | 'work'>, reuseIds: boolean): Piece {
-    const added = { ...piece, contentId: this.freeId('MY_F', reuseIds), categories: [OWN], work: null }
+    const added = { ...piece, contentId: this.takeFreeId('MY_F', reuseIds), categories: [OWN], work: null }
     this.pieces.push(added)
     return added
   }
@@ -97,7 +97,7 @@ export class Gallery {
       .flatMap((piece) => piece.categories.map((category) => toListEntry(piece, category)))
   }
 
-  private freeId(prefix: string, reuse: boolean) {
+  private takeFreeId(prefix: string, reuse: boolean) {
     const idOf = (number: number) => prefix + String(number).padStart(4, '0')
     let number = reuse ? 1 : this.lastNumber + 1
     while (this.find(idOf(number))) number++

@@ -81,7 +81,7 @@ export class PictureTransfers {
         matteId: 'none',
         portraitMatteId: 'none',
         photoFilter: null,
-        imageDate: this.dateOf(upload),
+        imageDate: this.listedDateOf(upload),
         listedFrom: Date.now() + behaviour.listAfterMs,
       },
       behaviour.reusesIds,
@@ -107,7 +107,7 @@ export class PictureTransfers {
     return piece
   }
 
-  private dateOf({ imageDate }: Upload): string {
+  private listedDateOf({ imageDate }: Upload): string {
     const { dates, clockOffBySeconds } = this.tv.behaviour
     if (dates === 'none') return ''
     if (dates === 'as sent' && imageDate) return imageDate

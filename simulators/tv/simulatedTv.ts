@@ -117,7 +117,7 @@ export class SimulatedTv implements NetworkDevice {
     this.eventLog.reportChange()
   }
 
-  /** A TV that is switched on shows art, and its clients must connect again. */
+  /** Switches the TV on or off. When it is switched on, it shows art, and its clients must connect again. */
   setPower(power: Power) {
     if (power === this.power) return
     if (power === 'standby') this.art.broadcast('go_to_standby', {})
@@ -156,13 +156,13 @@ export class SimulatedTv implements NetworkDevice {
   // Methods with which tests change the TV's answers and read what the TV has received.
 
   /**
-   * Changes only the next answers to requests with this name; `behaviour.answers` changes all of them. `requestName` is
-   * the name of a request to the art app, or "device information", "art channel" or "token channel". Uploads to the
-   * oldest TVs ignore these plans, but not `behaviour.uploadFault`.
+   * Changes the TV's next answer to a request with this name. If this is called several times, each call changes one
+   * answer, in the order of the calls. `behaviour.answers` changes all answers. `requestName` is the name of a request
+   * to the art app, or "device information", "art channel" or "token channel". Uploads to the oldest TVs ignore these
+   * plans, but not `behaviour.uploadFault`.
    */
-  planAnswer(requestName: string, plan: AnswerPlan, times = 1) {
-    const plans = Array.from({ length: times }, () => plan)
-    this.plans.set(requestName, [...(this.plans.get(requestName) ?? []), ...plans])
+  planAnswer(requestName: string, plan: AnswerPlan) {
+    this.plans.set(requestName, [...(this.plans.get(requestName) ?? []), plan])
   }
 
   /** How the TV answers a request with this name. Each call uses up one answer that was planned with `planAnswer`. */

@@ -23,7 +23,7 @@ export function handleUploadSocket(
   events: { breaksOff(): boolean; done(file: Buffer): void; problem(text: string): void },
 ) {
   const header = Buffer.from(headerText(upload, key))
-  const start = Buffer.concat([lengthOf(header, 4), header])
+  const start = Buffer.concat([encodeLength(header, 4), header])
   const size = start.length + upload.size
   const chunks: Buffer[] = []
   let received = 0
@@ -61,7 +61,7 @@ export function newUploadKey() {
 
 export async function sendThumbnail(socket: Socket, picture: Buffer, fault: ThumbnailFault | null) {
   const header = Buffer.from(JSON.stringify(fault === 'no length' ? {} : { fileLength: picture.length }))
-  const bytes = Buffer.concat([lengthOf(header, 4), header, damaged(picture, fault)])
+  const bytes = Buffer.concat([encodeLength(header, 4), header, withThumbnailFault(picture, fault)])
   if (fault === 'byte by byte') {
     socket.setNoDelay(true)
     for (const byte of bytes.subarray(0, 200)) {
@@ -72,7 +72,7 @@ export async function sendThumbnail(socket: Socket, picture: Buffer, fault: Thum
   } else socket.end(bytes)
 }
 
-function damaged(picture: Buffer, fault: ThumbnailFault | null) {
+function withThumbnailFault(picture: Buffer, fault: ThumbnailFault | null) {
   if (fault === 'too few bytes') return picture.subarray(0, picture.length >> 1)
   if (fault === 'too many bytes') return Buffer.concat([picture, Buffer.alloc(100)])
   return picture
@@ -92,10 +92,14 @@ export function encodeThumbnailFrame(
   const message = { ...inner, ...(fault !== 'no length' && { fileLength: picture.length }) }
   const data = form === 'short' ? JSON.stringify(message) : message
   const header = Buffer.from(JSON.stringify({ event: 'd2d_service_message', data }))
-  return Buffer.concat([lengthOf(header, form === 'short' ? 2 : 4), header, damaged(picture, fault)])
+  return Buffer.concat([
+    encodeLength(header, form === 'short' ? 2 : 4),
+    header,
+    withThumbnailFault(picture, fault),
+  ])
 }
 
-function lengthOf(header: Buffer, bytes: 2 | 4) {
+function encodeLength(header: Buffer, bytes: 2 | 4) {
   const length = Buffer.alloc(bytes)
   length.writeUIntBE(header.length, 0, bytes)
   return length

@@ -64,7 +64,7 @@ export async function startWebServer(
   }
 
   const handle = async (message: IncomingMessage, response: ServerResponse) => {
-    const request = await receive(message)
+    const request = await readRequest(message)
     requests.push(request)
     const fault = faultFor(request)
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs))
@@ -114,7 +114,7 @@ export async function startWebServer(
   }
 }
 
-async function receive(message: IncomingMessage): Promise<ReceivedRequest> {
+async function readRequest(message: IncomingMessage): Promise<ReceivedRequest> {
   const parts: Buffer[] = []
   let length = 0
   for await (const part of message as AsyncIterable<Buffer>) {

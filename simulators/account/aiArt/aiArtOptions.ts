@@ -20,8 +20,7 @@ export const styles: readonly Style[] = [
 ]
 
 /**
- * What users would have typed for the example paintings that show a described idea. Each key is such an example's
- * `motif`.
+ * The descriptions from which the examples of the kind "text" are painted. The keys are the motifs of these examples.
  */
 export const exampleDescriptions: Record<string, string> = {
   garden: 'A garden in bloom',

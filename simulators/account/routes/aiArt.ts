@@ -4,7 +4,14 @@ import { readCachedOrPaint } from '../../art/pictureCache'
 import { createAiPainting } from '../../art/renderWork'
 import { renderDogPhoto } from '../../art/samplePhotos'
 import { aiArtOptions, exampleDescriptions, styles } from '../aiArt/aiArtOptions'
-import { HttpError, CustomResponse, withRequiredSignIn, type RouteCall, type Routes } from '../routing'
+import {
+  HttpError,
+  CustomResponse,
+  numberInQuery,
+  withRequiredSignIn,
+  type RouteCall,
+  type Routes,
+} from '../routing'
 import { textOrNumberAsString } from '../jsonFields'
 import { aiArtOf, type JsonObject, type Painting, type Person } from '../accountState'
 
@@ -33,7 +40,7 @@ function usageOf(person: Person): JsonObject {
 
 const sizes = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
 
-async function paintFor(person: Person, call: RouteCall): Promise<JsonObject> {
+async function carryOutPaintingOrder(person: Person, call: RouteCall): Promise<JsonObject> {
   const { body, behaviour, paintings, origin } = call
   const { outcome, takesMs } = behaviour.painting
   const refuse = (status: number, error: string, code: string): never => {
@@ -96,9 +103,6 @@ async function paintFor(person: Person, call: RouteCall): Promise<JsonObject> {
   }
 }
 
-const numberIn = (call: RouteCall, name: string, otherwise: number) =>
-  Number(call.request.query.get(name) ?? otherwise) || 0
-
 /** Paints one of the small examples that the application shows for styles and ideas. */
 async function paintExample(motif: string, style: string, orientation: string, longSide: number) {
   const short = Math.round((longSide * 9) / 16)
@@ -119,13 +123,13 @@ export const aiArtRoutes: Routes = {
   },
 
   ...withRequiredSignIn({
-    'POST /api/ai-art/generate': paintFor,
+    'POST /api/ai-art/generate': carryOutPaintingOrder,
 
     'GET /api/ai-art/paintings': (person, call) => {
       const { paintings } = aiArtOf(person)
-      const offset = numberIn(call, 'offset', 0)
+      const offset = numberInQuery(call, 'offset', 0)
       return {
-        paintings: paintings.slice(offset, offset + numberIn(call, 'limit', 50)),
+        paintings: paintings.slice(offset, offset + numberInQuery(call, 'limit', 50)),
         total: paintings.length,
       }
     },

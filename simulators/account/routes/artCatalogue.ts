@@ -5,11 +5,8 @@ import { Random } from '../../art/random'
 import { worksWithDownloadCounts } from '../worksWithDownloadCounts'
 import { artistPortraitUrl, toChartItem, toSearchResult } from '../catalogueEntries'
 import { searchWorks } from '../searchWorks'
-import { HttpError, type RouteCall, type Route, type Routes } from '../routing'
+import { HttpError, numberInQuery, type RouteCall, type Route, type Routes } from '../routing'
 import type { JsonObject } from '../accountState'
-
-const number = ({ request }: RouteCall, name: string, otherwise: number) =>
-  Number(request.query.get(name) ?? otherwise) || otherwise
 
 const hasOrientation = (work: Work, orientation: string | null) =>
   !orientation ||
@@ -17,8 +14,8 @@ const hasOrientation = (work: Work, orientation: string | null) =>
     (work.width > work.height ? 'landscape' : work.width < work.height ? 'portrait' : 'squarish')
 
 function unsplashPage(call: RouteCall, found: Work[]) {
-  const perPage = number(call, 'per_page', 20)
-  const page = number(call, 'page', 1)
+  const perPage = numberInQuery(call, 'per_page', 20)
+  const page = numberInQuery(call, 'page', 1)
   const all = found.filter((work) => hasOrientation(work, call.request.query.get('orientation')))
   return {
     images: all.slice((page - 1) * perPage, page * perPage).map((work) => toSearchResult(work, call.origin)),
@@ -36,17 +33,17 @@ const withSearchDelay =
   }
 
 const museumSearch = (source: SourceName) => (call: RouteCall) => {
-  const from = number(call, 'start_row', 0)
+  const from = numberInQuery(call, 'start_row', 0)
   const found = searchWorks(source, call.request.query.get('q') ?? '')
   const images = found
-    .slice(from, from + number(call, 'limit', 20))
+    .slice(from, from + numberInQuery(call, 'limit', 20))
     .map((work) => toSearchResult(work, call.origin))
   return { images, total: found.length }
 }
 
 const WIKIMEDIA_PAGE = 35
 
-function chart(call: RouteCall): JsonObject[] {
+function popularPictures(call: RouteCall): JsonObject[] {
   const { query } = call.request
   return worksWithDownloadCounts(query.get('range') ?? 'all', call.state.downloads)
     .filter(({ work }) => hasOrientation(work, query.get('orientation')))
@@ -76,7 +73,7 @@ export const catalogueRoutes: Routes = {
   'GET /api/unsplash/download': () => ({ success: true }),
 
   'GET /api/wikimedia/search': withSearchDelay((call) => {
-    const from = number(call, 'start_row', 0)
+    const from = numberInQuery(call, 'start_row', 0)
     const found = searchWorks('wikimedia', call.request.query.get('query') ?? '')
     const next = from + WIKIMEDIA_PAGE
     return {
@@ -91,8 +88,8 @@ export const catalogueRoutes: Routes = {
       .map((source) => [`GET /api/${source}/search`, withSearchDelay(museumSearch(source))]),
   ),
 
-  'GET /api/downloads/popular': (call) => ({ images: chart(call) }),
-  'GET /api/downloads/popular/chart': (call) => ({ images: chart(call) }),
+  'GET /api/downloads/popular': (call) => ({ images: popularPictures(call) }),
+  'GET /api/downloads/popular/chart': (call) => ({ images: popularPictures(call) }),
 
   'GET /api/artists': (call) => ({ artists: listedArtists.map((artist) => toArtist(artist, call)) }),
   'GET /api/artists/:slug': (call) => toArtist(findArtistOrThrow(call.params.slug), call),
@@ -102,7 +99,10 @@ export const catalogueRoutes: Routes = {
   },
 }
 
-/** An Unsplash user's profile. It has no name, so the window shows the name that it knows for a museum. */
+/**
+ * The profile of an Unsplash user. The application opens only the profiles of museums. It knows their names, so the
+ * profile has none.
+ */
 function unsplashProfileOf(username = '', origin: string): JsonObject {
   const { artist } = worksOfUserOrCollection(username)[0]!
   return {

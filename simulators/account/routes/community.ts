@@ -31,7 +31,7 @@ const toCard = ({ owner, collection }: Published, origin: string): JsonObject =>
 
 const WEEK = 7 * 86_400_000
 
-const freshness = ({ collection }: Published) => {
+const publishTimeIfThisWeek = ({ collection }: Published) => {
   const at = Date.parse(collection.publishedAt!)
   return Date.now() - at < WEEK ? at : 0
 }
@@ -51,7 +51,9 @@ export const communityRoutes: Routes = {
       .filter(({ collection }) => collection.name.toLowerCase().includes(words))
       // Collections published in the last week come first, starting with the newest. All others are sorted by their
       // popularity.
-      .sort((a, b) => freshness(b) - freshness(a) || popularityOf(b) - popularityOf(a))
+      .sort(
+        (a, b) => publishTimeIfThisWeek(b) - publishTimeIfThisWeek(a) || popularityOf(b) - popularityOf(a),
+      )
     const limit = Math.min(Number(query.get('limit')) || 20, 50)
     const offset = Math.max(Number(query.get('offset')) || 0, 0)
     return {

@@ -4,7 +4,7 @@ import { renderMattedThumbnail } from '../mattedThumbnail'
 import { readableByPages } from '../../web/webServer'
 import { HttpError, CustomResponse, type RouteCall, type Routes } from '../routing'
 
-const jpeg = (body: Buffer) =>
+const createJpegAnswer = (body: Buffer) =>
   new CustomResponse({ body, headers: { ...readableByPages, 'Content-Type': 'image/jpeg' } })
 
 /** The pictures that this server stores or draws. The keys are the first parts of their paths. */
@@ -12,19 +12,19 @@ const storedPictures: Record<string, (call: RouteCall) => CustomResponse | Promi
   uploads({ state, params }) {
     const picture = state.pictures[params.id ?? '']
     if (!picture) throw new HttpError(404, 'No such picture')
-    return jpeg(Buffer.from(picture, 'base64'))
+    return createJpegAnswer(Buffer.from(picture, 'base64'))
   },
 
   paintings({ paintings, params }) {
     const picture = paintings.read(`${params.id}.jpg`)
     if (!picture) throw new HttpError(404, 'No such picture')
-    return jpeg(picture)
+    return createJpegAnswer(picture)
   },
 
   async framed({ params }) {
     const pictures = (params.id ?? '').split('+').map(findWorkOrVariation)
     if (!pictures.every((work) => work !== undefined)) throw new HttpError(404, 'No such picture')
-    return jpeg(await renderMattedThumbnail(pictures))
+    return createJpegAnswer(await renderMattedThumbnail(pictures))
   },
 }
 

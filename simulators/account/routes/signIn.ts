@@ -50,7 +50,7 @@ function sendMail({ state, origin }: RouteCall, to: string, subject: string, pat
   state.mails.push({ to, subject, link: `${origin}${path}` })
 }
 
-function checkPassword(password: unknown): string {
+function validPasswordOrThrow(password: unknown): string {
   if (typeof password === 'string' && password.length >= 6) return password
   throw refusal(400, 'Password should be at least 6 characters.')
 }
@@ -59,7 +59,7 @@ export const signInRoutes: Routes = {
   'POST /api/auth/signup': (call) => {
     const email = String(call.body.email ?? '').trim()
     if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw refusal(400, 'Enter a valid email address.')
-    const password = checkPassword(call.body.password)
+    const password = validPasswordOrThrow(call.body.password)
     if (findPerson(call, email)) throw refusal(400, 'An account with this email already exists.')
     const person = newPerson(email, {
       emailConfirmedAt: null,
@@ -127,7 +127,7 @@ export const signInRoutes: Routes = {
 
   ...withRequiredSignIn({
     'POST /api/auth/add-password': (person, call) => {
-      person.password = saltAndHashPassword(checkPassword(call.body.password))
+      person.password = saltAndHashPassword(validPasswordOrThrow(call.body.password))
       if (!person.providers.includes('email')) person.providers.push('email')
       const session = refreshSession(call.state, call.body.refresh_token, call.behaviour.tokenLifeSeconds)
       return { session, user: toUser(person), identities: identitiesOf(person) }
@@ -147,7 +147,7 @@ export const signInRoutes: Routes = {
     'POST /api/user/change-password': (person, { body }) => {
       if (!isPasswordCorrect(person, body.currentPassword))
         throw new HttpError(400, 'Current password is incorrect')
-      person.password = saltAndHashPassword(checkPassword(body.newPassword))
+      person.password = saltAndHashPassword(validPasswordOrThrow(body.newPassword))
       return { message: 'Password updated' }
     },
 
@@ -178,7 +178,7 @@ function findOrCreatePerson(call: RouteCall, provider: Provider, email: string):
  * The address to which the browser returns after a sign-in, with the new tokens. Throws unless the application can
  * receive the tokens at this address, because they give access to the account.
  */
-function allowedCallback({ request, callbackPorts }: RouteCall): string {
+function allowedCallbackOrThrow({ request, callbackPorts }: RouteCall): string {
   const wanted = request.query.get('redirect_uri') ?? ''
   const allowed = [
     'orvella://auth/callback',
@@ -189,7 +189,7 @@ function allowedCallback({ request, callbackPorts }: RouteCall): string {
 }
 
 function signInWithProvider(call: RouteCall, provider: 'google' | 'apple'): CustomResponse {
-  const callback = allowedCallback(call)
+  const callback = allowedCallbackOrThrow(call)
   const { query } = call.request
   const { providerAnswer } = call.behaviour
   const email = typeof providerAnswer === 'object' ? providerAnswer.email : query.get('email')

@@ -39,13 +39,13 @@ export const tvArtRoutes: Routes = withRequiredSignIn({
   },
 
   'POST /api/user-tv-art/remove': (person, { body }) =>
-    removeTvArtUnless(person, body, (id) => !has(body.contentIds, id)),
+    removeTvArtUnless(person, body, (id) => !includesId(body.contentIds, id)),
 
   'POST /api/user-tv-art/prune': (person, { body }) =>
-    removeTvArtUnless(person, body, (id) => has(body.liveContentIds, id)),
+    removeTvArtUnless(person, body, (id) => includesId(body.liveContentIds, id)),
 })
 
-const has = (list: unknown, id: string) => Array.isArray(list) && list.includes(id)
+const includesId = (list: unknown, id: string) => Array.isArray(list) && list.includes(id)
 
 function deviceKeyOf({ deviceKey }: JsonObject): string {
   const key = textOrNumberAsString(deviceKey)

@@ -3,21 +3,21 @@ import { objectsIn, textOrNumberAsString } from '../jsonFields'
 import type { Person } from '../accountState'
 import { saveUploadedPicture } from './pictures'
 
-const wallsOf = ({ walls, setups }: Person) => ({ walls, setups })
+const wallsAndScenesOf = ({ walls, setups }: Person) => ({ walls, setups })
 
 /**
  * Answers requests to read and change the walls and scenes in a person's account. The account server calls scenes
  * "setups".
  */
 export const wallRoutes: Routes = withRequiredSignIn({
-  'GET /api/user-walls': wallsOf,
+  'GET /api/user-walls': wallsAndScenesOf,
 
   'PUT /api/user-walls': (person, { body }) => {
     if (!Array.isArray(body.walls)) throw new HttpError(400, 'walls must be a list')
     const updatedAt = new Date().toISOString()
     person.walls = objectsIn(body.walls).map((wall) => ({ ...wall, updatedAt }))
     person.setups = person.setups.filter(({ wallId }) => person.walls.some(({ id }) => id === wallId))
-    return wallsOf(person)
+    return wallsAndScenesOf(person)
   },
 
   'PUT /api/user-walls/setups/:id': (person, { params, body, origin, state }) => {

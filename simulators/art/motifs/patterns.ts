@@ -20,6 +20,11 @@ interface Edge {
   inside: Colour
   outside: Colour
 }
+
+/**
+ * Draws the shape in one tile of a pattern. `u` and `v` are the position of a point in the tile, from 0 to 1. `draw`
+ * returns a random number for the tile, always the same for the same `salt`. `ink` chooses a colour by such a number.
+ */
 type Tile = (u: number, v: number, draw: (salt: number) => number, ink: (draw: number) => Colour) => Edge
 
 const quarters: Tile = (u, v, draw, ink) => {
@@ -66,7 +71,7 @@ export function patternMotif(random: Random, aspect: number): Motif {
     colourAt(x, y) {
       const column = Math.floor(x * rows + offset)
       const row = Math.floor(y * rows)
-      const draw = (which: number) => chance(column, row, which + salt)
+      const draw = (which: number) => randomNumberForTile(column, row, which + salt)
       const tile = tiles[Math.floor(draw(9) * tiles.length)]!
       const { distance, inside, outside } = tile(x * rows + offset - column, y * rows - row, draw, ink)
       // Makes the ink slightly uneven, as in a real print.
@@ -78,7 +83,7 @@ export function patternMotif(random: Random, aspect: number): Motif {
   }
 }
 
-function chance(column: number, row: number, salt: number): number {
+function randomNumberForTile(column: number, row: number, salt: number): number {
   let hash =
     Math.imul(column + 101, 374761393) ^ Math.imul(row + 11, 668265263) ^ Math.imul(salt + 7, 2246822519)
   hash = Math.imul(hash ^ (hash >>> 15), 3266489917)
