@@ -48,6 +48,7 @@ import { PictureUploads } from './sending/pictureUploads'
 import { SentArtReconciler } from './sending/sentArt/sentArtReconciler'
 import { SentArtCloudSync } from './sending/sentArt/sentArtCloudSync'
 import { SentArtRecord } from './sending/sentArt/sentArtRecord'
+import { SentFilesOfComputers } from './sending/sentFilesOfComputers'
 import { UploadLedger } from './sending/uploadLedger'
 import { AppSettingsService } from './storage/appSettingsService'
 import { AtomicStorageService } from './storage/atomicStorageService'
@@ -262,6 +263,7 @@ export function createHost(options: HostOptions) {
   // Sending
 
   const uploadLedger = new UploadLedger(storage)
+  const sentFilesOfComputers = new SentFilesOfComputers({ library, uploadLedger, installation, settings })
   const sentArt = new SentArtRecord(storage)
   const sentArtCloudSync = new SentArtCloudSync({ account, sentArt, storage, lastDeviceIdAtIp })
   const sentArtReconciler = new SentArtReconciler({
@@ -274,6 +276,7 @@ export function createHost(options: HostOptions) {
 
   const uploads = new PictureUploads({
     uploadLedger,
+    sentFilesOfComputers,
     sentArt,
     sentArtReconciler,
     sentArtCloudSync,
@@ -332,6 +335,7 @@ export function createHost(options: HostOptions) {
     thumbnails,
     artChoices,
     uploadLedger,
+    sentFilesOfComputers,
     sentArt,
     sentArtCloudSync,
     sentArtReconciler,

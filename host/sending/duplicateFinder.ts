@@ -7,7 +7,9 @@ import { pieceVersionsById } from '../../shared/samePiece'
 import { isOtherPiece } from './isStillListed'
 import type { TrackedTv, SentArtRecord } from './sentArt/sentArtRecord'
 import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
+import type { SentFilesOfComputers } from './sentFilesOfComputers'
 import type { LedgerEntry, UploadLedger } from './uploadLedger'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 type ArtLister = Pick<TvConnection, 'art'>
 
@@ -29,6 +31,7 @@ export class DuplicateFinder {
     private readonly uploadLedger: UploadLedger,
     private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiecesListedByAccount'>,
     private readonly sentArt: Pick<SentArtRecord, 'removeMissing' | 'wasReplaced'>,
+    private readonly sentFilesOfComputers: Pick<SentFilesOfComputers, 'readOfOthers'>,
   ) {}
 
   /**
@@ -46,6 +49,19 @@ export class DuplicateFinder {
     const artList = await readListWith(entry, readSize, connection)
     if (artList) return withListedVersion(entry, artList)
     await this.uploadLedger.removeEntry(tv, hash)
+    return null
+  }
+
+  /** Returns the file's piece if another computer that shares the library has sent it, and the TV still has it. */
+  async findPieceFromSharedLibrary(
+    tv: TrackedTv,
+    hash: string,
+    readSize: ReadSize,
+    connection: ArtLister,
+  ): Promise<LedgerEntry | null> {
+    for (const { [hash]: entry } of await this.sentFilesOfComputers.readOfOthers(tvKeyOf(tv))) {
+      if (entry && (await readListWith(entry, readSize, connection))) return entry
+    }
     return null
   }
 

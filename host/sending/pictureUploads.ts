@@ -20,11 +20,13 @@ import type { TvThumbnailCache } from '../tv/art/thumbnails/tvThumbnailCache'
 import type { SentArtReconciler } from './sentArt/sentArtReconciler'
 import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
 import type { SentArtRecord } from './sentArt/sentArtRecord'
+import type { SentFilesOfComputers } from './sentFilesOfComputers'
 import type { LedgerEntry, UploadLedger } from './uploadLedger'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 interface Context {
   uploadLedger: UploadLedger
+  sentFilesOfComputers: Pick<SentFilesOfComputers, 'share' | 'readOfOthers'>
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiecesListedByAccount'>
@@ -77,7 +79,8 @@ export class PictureUploads {
   private readonly queues = new Map<TvKey, SerialQueue>()
 
   constructor(private readonly context: Context) {
-    this.duplicates = new DuplicateFinder(context.uploadLedger, context.sentArtCloudSync, context.sentArt)
+    const { uploadLedger, sentArtCloudSync, sentArt, sentFilesOfComputers } = context
+    this.duplicates = new DuplicateFinder(uploadLedger, sentArtCloudSync, sentArt, sentFilesOfComputers)
   }
 
   /**
@@ -158,11 +161,19 @@ export class PictureUploads {
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
       this.duplicates.findUploadedFileOrRemoveEntry(tv, hash, readSize, connection),
     )
-    const copy = known
-      ? null
-      : await unlessUnavailable("Failed to check the account's record", () =>
-          this.duplicates.findUnframedPieceFromOtherDevice(tv, artwork, readSize, connection),
+    // A sync has already looked into the shared library at its start, and may have deleted the found pieces since.
+    const mayBeShared = !known && !purpose && Boolean(artwork?.assetId)
+    const shared = mayBeShared
+      ? await unlessUnavailable('Failed to check what other computers have sent', () =>
+          this.duplicates.findPieceFromSharedLibrary(tv, hash, readSize, connection),
         )
+      : null
+    const copy =
+      known || shared
+        ? shared
+        : await unlessUnavailable("Failed to check the account's record", () =>
+            this.duplicates.findUnframedPieceFromOtherDevice(tv, artwork, readSize, connection),
+          )
     const entry = known ?? copy
     if (!entry?.contentId) return null
     const wantedAt = new Date().toISOString()
@@ -193,6 +204,8 @@ export class PictureUploads {
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.art.addCachedArtListItem(listed)
     await this.recordPresent(sending, entry, false)
+    // Catalogue pictures need no access to the library: other computers recognise them by the account's record.
+    if (sending.artwork?.localPath) this.context.sentFilesOfComputers.share()
     // When the TV reported the new piece, the window loaded the TV's art list. The host's cached list may not have
     // contained the piece yet, so this event makes the window load the list again.
     pushes.toMainOrOnboardingWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import sharp from 'sharp'
@@ -302,7 +302,7 @@ test('if two computers send pictures in the same second, each knows which piece 
   expect(await Promise.all(pieces.map((piece) => one.tv.pictures.originalFile(piece)))).toEqual(pictures)
 })
 
-test('if two computers share a library, the TV gets each photo once, whichever of them syncs its collection', async () => {
+test('if two computers share a library, the TV gets each photo once, whichever of them sends it or syncs its collection', async () => {
   const home = await startHomeWithTv({})
   const saveFolderPath = join(testFolder(), 'Dropbox')
   mkdirSync(saveFolderPath)
@@ -315,29 +315,37 @@ test('if two computers share a library, the TV gets each photo once, whichever o
     const sync = () => window.ask('collections.applyCollectionToConnectedTv', { collectionId: 'sea', tvKey })
     const add = async (red: number) => {
       const localPath = join(testFolder(), 'photo.jpg')
-      await plainPicture(384, 216, [red, 99, 99]).jpeg().toFile(localPath)
+      await plainPicture(3840, 2160, [red, 99, 99]).jpeg().toFile(localPath)
       const localInputs = [{ id: localPath, isLocal: true, localPath }]
       await window.ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
     }
-    return { ...window, sync, add }
+    const sendPhoto = async (index: number) => {
+      const photo = (await library.getLocalArtifacts('sea'))[index]!
+      return window.ask('image.upload', photo.localPath, hall, artworkFromRecord(photo))
+    }
+    return { ...window, sync, add, sendPhoto }
   }
-  const recordsInLibrary = (count: number) =>
-    eventually(() => {
-      const names = readdirSync(join(saveFolderPath, 'Collections'))
-      expect(names.filter((name) => name.endsWith('.json'))).toHaveLength(count)
-    })
   const [desktop, laptop] = [await open(), await open()]
   const { tv } = desktop
+  const recordsInLibrary = () =>
+    eventually(() => {
+      for (const { host } of [desktop, laptop]) expect(host.sentFilesOfComputers['writes'].size).toBe(0)
+    })
   await desktop.add(0)
   await desktop.add(100)
   expect(await desktop.sync()).toMatchObject({ uploadedCount: 2 })
+  await desktop.add(150)
+  await desktop.add(170)
+  for (const index of [2, 3])
+    expect(await desktop.sendPhoto(index)).toMatchObject({ skippedDuplicate: false })
+  await recordsInLibrary()
+  expect(await laptop.sendPhoto(2)).toMatchObject({ skippedDuplicate: true })
   await laptop.add(200)
-  await recordsInLibrary(1)
-  expect(await laptop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 2 })
+  expect(await laptop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
 
   // The TV gives the id of the laptop's photo to one from a phone, so the laptop's record is outdated.
-  await recordsInLibrary(2)
+  await recordsInLibrary()
   tv.deletePiece(tv.gallery.pieces.at(-1)!.contentId)
   await tv.receivePictureFromPhone(newPhoto())
-  expect(await desktop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 2 })
+  expect(await desktop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
 })

@@ -11,7 +11,6 @@ import type { Host } from '../../host'
 import { wasSentOnItsOwn } from '../purposes'
 import { importOldSyncedPieces } from './importOldSyncedPieces'
 import { OldPieces } from './oldPieces'
-import { shareSentFiles } from './piecesOfOtherComputers'
 import { PreparedPictures } from './preparedPictures'
 import { RunningSync, SyncEnded } from './runningSync'
 import { artworkOf, createSyncStatusItem } from './syncItems'
@@ -109,14 +108,9 @@ async function sendCollection(
   )
   const oldPieces = new OldPieces(host, sync, progress, plan)
   const pictures = new PreparedPictures(host, missing, orientation, sync.ids)
-  try {
-    await new SyncUploads(host, sync, progress, oldPieces).sendAllAndDeleteOldPieces(missing, pictures)
-    // If a picture has failed, the remaining old pieces stay until the user resumes the sync.
-    if (progress.counts.failedCount === 0) await oldPieces.deleteRemaining()
-  } finally {
-    // Doesn't wait for the library, because a NAS may take seconds.
-    if (items.some(({ kind }) => kind === 'file')) void shareSentFiles(host)
-  }
+  await new SyncUploads(host, sync, progress, oldPieces).sendAllAndDeleteOldPieces(missing, pictures)
+  // If a picture has failed, the remaining old pieces stay until the user resumes the sync.
+  if (progress.counts.failedCount === 0) await oldPieces.deleteRemaining()
 }
 
 /** Records that the TV already has these pictures, and returns their entries for the sync's status. */

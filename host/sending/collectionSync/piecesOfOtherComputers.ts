@@ -4,38 +4,17 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import { isStillListed } from '../isStillListed'
 import { syncItemIdsIn, wasSentOnItsOwn } from '../purposes'
-import type { SyncedPiece, TvUploads } from '../uploadLedger'
+import type { LedgerEntry, SyncedPiece } from '../uploadLedger'
 import { isIdOfLibraryFile, type SyncItem } from './syncItems'
 
-// Several computers can share a library. If each only knew the photos that it has sent itself, a TV would get all photos
-// a second time as soon as another computer syncs their collection. The account doesn't know the user's own photos, so
-// the computers tell each other through the library.
-
-type Services = Pick<Host, 'library' | 'uploadLedger' | 'installation'>
-
-/** Tells the other computers that share the library which of its files this computer has sent to TVs. Never throws. */
-export async function shareSentFiles(host: Services & Pick<Host, 'settings'>): Promise<void> {
-  const { library, uploadLedger, installation, settings } = host
-  try {
-    const sent: Record<string, TvUploads> = {}
-    for (const tv of settings.current().tv.selectedTVs) {
-      const uploads = Object.entries(await uploadLedger.getEntries(tv))
-      const isOfLibrary = ([, { collections = {} }]: (typeof uploads)[number]) =>
-        Object.values(collections).flat().some(isIdOfLibraryFile)
-      sent[tvKeyOf(tv) ?? ''] = Object.fromEntries(uploads.filter(isOfLibrary))
-    }
-    await library.writeSentFiles(installation.getInstallationId(), sent)
-  } catch (error) {
-    console.warn('[CollectionSync] Could not tell other computers what was sent:', messageOf(error))
-  }
-}
+type Services = Pick<Host, 'sentFilesOfComputers' | 'uploadLedger'>
 
 /**
  * Adds those of the collection's pictures to the upload ledger that another computer has sent to the TV. The TV must
  * still list their pieces with the same dates, because the other computer's record may be outdated. Never throws.
  */
 export async function addPiecesOfOtherComputers(
-  { library, uploadLedger, installation }: Services,
+  { sentFilesOfComputers, uploadLedger }: Services,
   { tv, collectionId }: { tv: TvRecord; collectionId: string },
   items: readonly SyncItem[],
   listed: ReadonlyMap<string, TvArtItem>,
@@ -49,8 +28,11 @@ export async function addPiecesOfOtherComputers(
     // Each access to a NAS can take seconds.
     if (missing.size === 0) return
 
-    const records = await library.readSentFilesOfOtherComputers(installation.getInstallationId())
-    const sent = records.flatMap((record) => Object.entries((record[tvKeyOf(tv) ?? ''] ?? {}) as TvUploads))
+    // Files that were sent on their own, and not by a sync, are recognised by their hashes.
+    const idsOfFiles = new Map(
+      items.map((item) => [item.kind === 'file' ? item.fileHash : null, item.syncItemId]),
+    )
+    const sent = (await sentFilesOfComputers.readOfOthers(tvKeyOf(tv))).flatMap(Object.entries<LedgerEntry>)
     const found = sent.flatMap(([hash, entry]): SyncedPiece[] => {
       const { contentId, categoryId, uploadedAt, version, collections = {} } = entry
       if (!version || !isStillListed(listed, entry)) return []
@@ -58,7 +40,7 @@ export async function addPiecesOfOtherComputers(
       // collection, the piece must stay for them, as if it had also been sent on its own.
       const isSentAlone = wasSentOnItsOwn(entry) || Object.keys(collections).length > 1
       const piece = { contentId, categoryId, uploadedAt, version, collections: {}, isSentAlone }
-      return syncItemIdsIn(entry, collectionId)
+      return [...syncItemIdsIn(entry, collectionId), idsOfFiles.get(hash) ?? '']
         .filter((syncItemId) => missing.delete(syncItemId))
         .map((syncItemId) => ({
           hash,
