@@ -16,8 +16,8 @@ interface Contents {
   /** The source and id of each picture, such as "wikimedia:12". */
   keys: ReadonlySet<string>
   /**
-   * For each picture id, the sources of the pictures with this id. Finds pictures whose source is missing or spelled
-   * differently.
+   * For each picture id, the sources of the pictures with this id. Needed to find pictures whose source is missing or
+   * spelled differently.
    */
   sources: ReadonlyMap<string, readonly (string | null)[]>
 }

@@ -19,7 +19,7 @@ export async function findPicturesNotInCollection(
     saved.map(
       async (picture) =>
         hasCataloguePictureWithSameFraming(collection, picture) ||
-        (await hasFile(collection, picture)) ||
+        (await hasFileWithSameContent(collection, picture)) ||
         (ignoresOrientation && (await hasTurnedVersion(collection, picture))),
     ),
   )
@@ -60,7 +60,10 @@ const framingOf = ({ recipe, variantKey }: Artwork) =>
  * Whether the collection has a readable file with the same content. The user's own photos have no catalogue id by which
  * they could be recognised.
  */
-async function hasFile({ localArtifacts }: UserCollection, { fileHash }: Artwork): Promise<boolean> {
+async function hasFileWithSameContent(
+  { localArtifacts }: UserCollection,
+  { fileHash }: Artwork,
+): Promise<boolean> {
   const file = fileHash && localArtifacts.find((one) => one.fileHash === fileHash)
   return Boolean(file && (await isUpright(file)) !== null)
 }
@@ -74,7 +77,7 @@ async function hasTurnedVersion({ localArtifacts }: UserCollection, picture: Art
   return own !== null && others.includes(!own)
 }
 
-/** Null if the file can't be read. */
+/** Whether a picture's file is taller than wide. Null if the file can't be read. */
 const isUpright = ({ localPath }: Artwork): Promise<boolean | null> =>
   hostBridge.image.getDimensions(localPath!).then(
     ({ width, height }) => height > width,

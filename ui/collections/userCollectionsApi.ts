@@ -56,7 +56,9 @@ class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
     return withErrorLoggedAndRethrown('Error getting user collections:', async () => {
       const { body } = await apiClient.get('/api/user-collections')
-      const rows = listIn<AccountCollection>(body, ['collections', 'results']).filter((row) => row?.id)
+      const rows = findListOrThrow<AccountCollection>(body, ['collections', 'results']).filter(
+        (row) => row?.id,
+      )
       return [...new Map(rows.map(withStringId).map((row) => [row.id, row])).values()]
     })
   }
@@ -69,7 +71,9 @@ class UserCollectionsApi {
   ): Promise<AccountCollection> {
     return withErrorLoggedAndRethrown('Error creating collection:', async () => {
       const fields = { name, description, emoji, color }
-      return collectionIn((await apiClient.post<CollectionAnswer>('/api/user-collections', fields)).body)
+      return readCollectionOrThrow(
+        (await apiClient.post<CollectionAnswer>('/api/user-collections', fields)).body,
+      )
     })
   }
 
@@ -79,7 +83,7 @@ class UserCollectionsApi {
   ): Promise<AccountCollection> {
     return withErrorLoggedAndRethrown('Error updating collection:', async () => {
       const fields = { name, description, emoji, color }
-      return collectionIn(
+      return readCollectionOrThrow(
         (await apiClient.put<CollectionAnswer>(apiPath`/api/user-collections/${id}`, fields)).body,
       )
     })
@@ -101,7 +105,7 @@ class UserCollectionsApi {
       let read = 0
       for (let page = 1; ; page++) {
         const { body } = await unlessSignedOut(this.getPageOfImages(id, page))
-        const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
+        const found = findListOrThrow<AccountCollectionImage>(body, ['images', 'results'])
         const fresh = found
           .filter((row) => row?.id)
           .map(withStringId)
@@ -109,8 +113,8 @@ class UserCollectionsApi {
         for (const row of fresh) rows.set(row.id, row)
         read += found.length
 
-        const totalPages = figureIn(body, 'totalPages')
-        const total = figureIn(body, 'total')
+        const totalPages = findCountOrNull(body, 'totalPages')
+        const total = findCountOrNull(body, 'total')
         // If another device adds or removes a row meanwhile, the total changes, and rows move from one page to another.
         // So the answer counts as incomplete.
         totals.add(total)
@@ -129,9 +133,9 @@ class UserCollectionsApi {
   hasOnlyRows(id: string, rowIds: readonly string[]): Promise<boolean> {
     return withErrorLoggedAndRethrown('Error checking collection images:', async () => {
       const { body } = await this.getPageOfImages(id, 1)
-      const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
+      const found = findListOrThrow<AccountCollectionImage>(body, ['images', 'results'])
       const isSame = found.length > 0 && found.every((row, place) => String(row?.id) === rowIds[place])
-      return isSame && figureIn(body, 'total') === rowIds.length
+      return isSame && findCountOrNull(body, 'total') === rowIds.length
     })
   }
 
@@ -231,13 +235,13 @@ export function toImageRow({ source, id, urls, variantKey, recipe, ...image }: A
  * Returns the list in an answer. Throws if there is none, because an empty list would make the window delete
  * collections or pictures.
  */
-function listIn<Item>(body: unknown, keys: readonly string[]): Item[] {
+function findListOrThrow<Item>(body: unknown, keys: readonly string[]): Item[] {
   const list = findListInAnswer<Item>(body, keys)
   if (!list) throw new Error("The account server's answer has no list in it")
   return list
 }
 
-function collectionIn({ collection }: CollectionAnswer): AccountCollection {
+function readCollectionOrThrow({ collection }: CollectionAnswer): AccountCollection {
   if (!collection?.id) throw new Error("The account server's answer has no collection in it")
   return withStringId(collection)
 }
@@ -246,7 +250,7 @@ function collectionIn({ collection }: CollectionAnswer): AccountCollection {
 const withStringId = <Row extends { id: string }>(row: Row): Row => ({ ...row, id: String(row.id) })
 
 /** Reads a number from an answer, such as the total of rows. Null if it is missing or invalid. */
-function figureIn(body: unknown, name: string): number | null {
+function findCountOrNull(body: unknown, name: string): number | null {
   const data = fieldOf(body, 'data')
   const figure = fieldOf(typeof data === 'object' && data !== null ? data : body, name) ?? NaN
   return Number(figure) >= 0 ? Number(figure) : null

@@ -50,7 +50,7 @@ export interface AddToCollectionModalProps {
  */
 export function AddToCollectionModal(props: AddToCollectionModalProps) {
   const mayCollect = useStoreState(canUseCollections)
-  return mayCollect ? <Collections {...props} /> : <SignInRequired {...props} />
+  return mayCollect ? <CollectionsDialog {...props} /> : <SignInRequired {...props} />
 }
 
 function SignInRequired({ isOpen, onClose }: AddToCollectionModalProps) {
@@ -76,7 +76,7 @@ function SignInRequired({ isOpen, onClose }: AddToCollectionModalProps) {
   )
 }
 
-function Collections(props: AddToCollectionModalProps) {
+function CollectionsDialog(props: AddToCollectionModalProps) {
   const { isOpen, imageData, mode = 'add', onClose, onSuccess, onSelectCollection } = props
   const store = useStore()
   const saveCollection = useStoreActions((actions) => actions.userCollections.saveCollection)
@@ -94,7 +94,7 @@ function Collections(props: AddToCollectionModalProps) {
     }
   }, [isOpen, imageData])
 
-  const choose = async (collection: UserCollection) => {
+  const selectOrAddTo = async (collection: UserCollection) => {
     if (isSelecting && onSelectCollection) {
       onSelectCollection(collection)
       return onClose()
@@ -130,7 +130,7 @@ function Collections(props: AddToCollectionModalProps) {
           <li>
             <ChoiceButton icon={<Plus />} name="Create New Collection" onClick={() => setCreating(true)} />
           </li>
-          <Choices {...props} {...{ isSelecting, lastCreatedId }} onChoose={choose} />
+          <CollectionChoices {...props} {...{ isSelecting, lastCreatedId }} onChoose={selectOrAddTo} />
         </ul>
       </Dialog>
       <CollectionFormModal isOpen={isCreating} onSave={create} onClose={() => setCreating(false)} />
@@ -151,7 +151,7 @@ interface ChoicesProps extends Pick<AddToCollectionModalProps, 'isOpen' | 'image
   onChoose(collection: UserCollection): Promise<void>
 }
 
-function Choices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: ChoicesProps) {
+function CollectionChoices({ isOpen, imageData, isSelecting, lastCreatedId, onChoose }: ChoicesProps) {
   const { collections, hasLoaded, hasFailed } = useUserCollections(isOpen)
   const loadAgainRow = useLoadAgainRowProps()
   const items: Artwork[] = imageData ? [imageData].flat() : []

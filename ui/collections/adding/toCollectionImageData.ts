@@ -2,8 +2,9 @@ import type { Artwork } from '../../../shared/artwork'
 import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../records/accountImageRecords'
 
 /**
- * Prepares a picture for `addImageThunk`: keeps only what a collection stores, and replaces a row's id by that of the
- * picture. For an unchanged copy of a picture from a catalogue, returns the catalogue's record.
+ * Prepares a picture for `addImageThunk`: keeps only what a collection stores. A picture that comes from another
+ * collection gets back the id that it has in its catalogue. For an unchanged copy of a picture from a catalogue, returns
+ * the catalogue's record.
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)

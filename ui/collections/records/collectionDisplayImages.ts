@@ -19,12 +19,12 @@ export function getCollectionDisplayImages(collection: Collection): Artwork[] {
   if (typeof collection !== 'object' || collection === null) return []
   const known = shown.get(collection)
   if (known) return known
-  const images = displayImages(collection)
+  const images = computeDisplayImages(collection)
   shown.set(collection, images)
   return images
 }
 
-function displayImages(collection: Partial<UserCollection>): Artwork[] {
+function computeDisplayImages(collection: Partial<UserCollection>): Artwork[] {
   const files = collection.localArtifacts ?? []
   if (isLocalOnlyCollection(collection) || collection.isSystemCollection) return files
   const rows = collection.remoteImages ?? []

@@ -2,8 +2,8 @@ import type { Artwork } from '../../../shared/artwork'
 import { AccountRowMatcher } from '../../../shared/artwork/accountRowMatcher'
 
 /**
- * Sorts a collection's files. Files without a row on the account come first, the newest at the top. The others follow
- * in the order of their rows.
+ * Sorts a collection's files. Files whose pictures aren't on the account come first, the newest at the top. The others
+ * follow in the order that their pictures have on the account. `accountRows` are the account's pictures.
  */
 export function filesInDisplayOrder(files: readonly Artwork[], accountRows: readonly Artwork[]): Artwork[] {
   const matcher = new AccountRowMatcher(accountRows)
@@ -16,7 +16,7 @@ export function filesInDisplayOrder(files: readonly Artwork[], accountRows: read
 
 /**
  * Photos that were added in the same millisecond keep their order. If they were sorted by `order`, they would change
- * places at each refresh, because the library then stores this function's result in `order`.
+ * places at each refresh, because the library stores the result of `filesInDisplayOrder` in `order`.
  */
 const newestFirst = (left: Artwork, right: Artwork) => timeOf(right) - timeOf(left)
 

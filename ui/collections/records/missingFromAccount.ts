@@ -40,7 +40,10 @@ export function missingFromAccountLabel(
     : 'Not in your account'
 }
 
-/** Explains why an action isn't possible with such a collection. `action` completes the sentence "you can't …". */
+/**
+ * Explains why an action isn't possible with a collection that the account lacks. `action` completes the sentence "you
+ * can't …".
+ */
 export function missingFromAccountMessage(
   missingCollection: Partial<Pick<UserCollection, 'name' | 'missingFromAccount'>>,
   action = 'add art to it',

@@ -31,7 +31,7 @@ export function PublishCollectionModal({ isOpen, onClose, ...rest }: PublishColl
 
 interface Typed {
   name: string
-  /** The stored name with which the field began. If the stored name changes, the field shows the new one. */
+  /** The collection's stored name when the user began to type. If it changes, the field shows the new stored name. */
   storedName: string
   /** The server's reason for refusing the name. Null if the server hasn't refused it. */
   refusal: string | null

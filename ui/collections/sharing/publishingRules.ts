@@ -88,7 +88,7 @@ export function publishErrorMessage(code: string | null | undefined): string {
 export const publishedNotListedText =
   "Published collections aren't listed here. Use “Add to Collection” to add art to them."
 
-/** The same for “Add to Collection” itself, if the user wants to add a file. */
+/** Explains in “Add to Collection” why published collections are missing from the list, if the user adds a file. */
 export const publishedNotForFilesText =
   "Published collections aren't listed here, because they can't include your own photos, crops or collages."
 

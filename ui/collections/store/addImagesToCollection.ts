@@ -40,7 +40,7 @@ function findCollectionAccepting(
  * Returns the last `count` files that the library has added, as the window's records. These records have ids, by which
  * `syncReproducibleReferences` notices if the user removes a file meanwhile.
  */
-function findLastAdded(
+function findLastAddedFiles(
   count: number,
   { localArtifacts }: CollectionState,
   collection: UserCollection,
@@ -64,7 +64,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
         await actions.refreshCollectionDesktopState(collectionId)
         // The user may have signed out while the picture was being saved. The next user's account must not get this
         // picture.
-        const images = sessionSignal.aborted ? [] : findLastAdded(1, state, latest())
+        const images = sessionSignal.aborted ? [] : findLastAddedFiles(1, state, latest())
         const linked = await actions.syncReproducibleReferences({ collection: latest(), images })
         if (linked > 0) await actions.refreshCollectionDesktopState(collectionId)
         return true
@@ -119,7 +119,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
           : await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
       await actions.refreshCollectionDesktopState(collectionId)
       if (state && localInputs.length > 0 && !sessionSignal.aborted) {
-        const images = findLastAdded(localInputs.length, state, latest())
+        const images = findLastAddedFiles(localInputs.length, state, latest())
         const linked = await actions.syncReproducibleReferences({ collection: latest(), images })
         if (linked > 0) await actions.refreshCollectionDesktopState(collectionId)
       }

@@ -17,8 +17,8 @@ import { combineRecords, isCollectionVisibleTo, accountMetadataIfLibraryDiffers 
 import { readDesktopStates } from './desktopStates'
 
 /**
- * Makes a record from the library alone. Its list of pictures counts as incomplete if the collection is also on an
- * account, because the library has files of only some pictures.
+ * Makes the window's record of a collection from the library alone. Its list of pictures counts as incomplete if the
+ * collection is also on an account, because the library has files of only some pictures.
  */
 const fromLibraryOnly = (summary: CollectionSummary): UserCollection => ({
   ...collectionFromDesktopSummary(summary),
@@ -56,17 +56,17 @@ export class CollectionLoad {
   async loadAndSyncAll(): Promise<void> {
     const { userId } = this.context
     const found = await this.readLibrary()
-    if (!userId) return this.show(found.map(collectionFromDesktopSummary))
+    if (!userId) return this.showWithFiles(found.map(collectionFromDesktopSummary))
 
     const summaries = await this.promoteGuestCollections(found, userId)
-    const account = await this.readAccount(summaries, userId)
+    const account = await this.readAccountCollections(summaries, userId)
     await this.updateLibraryMetadata(account, summaries, userId)
     const desktop = summaries.map((summary) =>
       collectionFromDesktopSummary(isUnclaimed(summary) ? { ...summary, userId } : summary),
     )
     const combined = combineRecords(account, desktop, userId)
-    await this.show(await this.dropDeletedElsewhere(combined, summaries, userId))
-    await this.syncFiles()
+    await this.showWithFiles(await this.dropDeletedElsewhere(combined, summaries, userId))
+    await this.syncFilesWithAccount()
   }
 
   /**
@@ -77,7 +77,7 @@ export class CollectionLoad {
     const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)
-    await this.show([...this.context.collections().map(withLoadFailureIfEmpty), ...others])
+    await this.showWithFiles([...this.context.collections().map(withLoadFailureIfEmpty), ...others])
   }
 
   private async readLibrary(): Promise<CollectionSummary[]> {
@@ -122,9 +122,13 @@ export class CollectionLoad {
     return promoted
   }
 
-  private async readAccount(summaries: CollectionSummary[], userId: string): Promise<UserCollection[]> {
+  private async readAccountCollections(
+    summaries: CollectionSummary[],
+    userId: string,
+  ): Promise<UserCollection[]> {
     const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
-    return mapConcurrently(collectionsAtOnce, await this.readList(summaries), async (collection) => {
+    const list = await this.listAccountCollections(summaries)
+    return mapConcurrently(collectionsAtOnce, list, async (collection) => {
       const { id } = collection
       // A failure isn't logged here, because the API client has already logged it.
       const rows = await this.unlessSignedOut(
@@ -142,7 +146,7 @@ export class CollectionLoad {
    * Lists the account's collections. If a collection seems to be deleted, asks a second time to be sure, because the
    * collection's files on this computer may then be deleted, too.
    */
-  private async readList(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
+  private async listAccountCollections(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
     const list = await this.unlessSignedOut(userCollectionsApi.getUserCollections())
     const has = (id: string) => list.some((collection) => collection.id === id)
     if (summaries.every(({ id, userId, isLocalOnly }) => has(id) || isLocalOnly || !userId)) return list
@@ -209,7 +213,7 @@ export class CollectionLoad {
    * Shows the collections together with their files. The list is set only once, so that no picture disappears and comes
    * back.
    */
-  private async show(collections: UserCollection[]): Promise<void> {
+  private async showWithFiles(collections: UserCollection[]): Promise<void> {
     const states = await this.unlessSignedOut(
       readDesktopStates(collections.map(({ id }) => id)).catch((error: unknown) => {
         console.error('Error loading desktop collection state:', error)
@@ -228,7 +232,7 @@ export class CollectionLoad {
     )
   }
 
-  private async syncFiles(): Promise<void> {
+  private async syncFilesWithAccount(): Promise<void> {
     const { actions, collections } = this.context
     for (const { id } of collections()) {
       const find = () => collections().find((collection) => collection.id === id)

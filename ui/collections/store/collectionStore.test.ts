@@ -99,7 +99,7 @@ test('a guest’s collection moves to the account after signing in, only once an
   ])
 })
 
-test('each guest collection is created only once on the account, even if its answers are lost', async () => {
+test('each guest collection is created only once on the account, even if the account’s answers are lost', async () => {
   for (const localPath of ['/home/1.jpg', '/home/2.jpg']) {
     const { id } = await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
     await actions().addImageThunk({ collectionId: id, imageData: { ...photo, localPath } })
@@ -452,8 +452,8 @@ test('a picture that is removed while a long list is read hides no other picture
 })
 
 test.each([
-  ['its file got it before the rows were read', 2000, ['a']],
-  ['its file got it while the rows were read', 500, undefined],
+  ['its file was linked to it before the rows were read', 2000, ['a']],
+  ['its file was linked to it while the rows were read', 500, undefined],
   ['the server may have left out rows', null, undefined],
 ])('a missing row counts as deleted only if that is certain: %s', (_, rowsReadAt, removed) => {
   const serverSync = {
@@ -724,7 +724,7 @@ test('many collections are read a few at a time', async () => {
   expect([collections().length, most]).toEqual([40, 8])
 })
 
-test('a crop that is removed while the account is still told of it doesn’t come back', async () => {
+test('a crop that is removed while a load sends it to the account doesn’t come back', async () => {
   const { id } = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
@@ -745,8 +745,8 @@ test('a crop that is removed while the account is still told of it doesn’t com
 })
 
 test.each([
-  ['before the account knows it', false],
-  ['while the account gets to know it', true],
+  ['before it is sent to the account', false],
+  ['while it is sent to the account', true],
 ])('a new crop that is removed %s doesn’t come back', async (_, isRemovedLate) => {
   const { id } = onAccount('Trips')
   await signIn(ada)

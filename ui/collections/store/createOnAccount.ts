@@ -22,9 +22,9 @@ export async function createLibraryCollectionOnAccount(
   // then may have succeeded without an answer.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
   const listed = earlier?.listed ?? list.map((collection) => collection.id)
-  const findMade = (collections: AccountCollection[]) =>
+  const findAlreadyCreated = (collections: AccountCollection[]) =>
     unlessSignedOut(findCreatedSince(listed, name, collections))
-  const made = earlier && (await findMade(list))
+  const made = earlier && (await findAlreadyCreated(list))
   if (made) return { created: made, isNew: false }
   const attempt = { userId, listed, restoreMissing: isRestoringMissing }
   await unlessSignedOut(hostBridge.collections.keepCreationAttempt(id, attempt))
@@ -34,7 +34,7 @@ export async function createLibraryCollectionOnAccount(
     )
     return { created, isNew: true }
   } catch (error) {
-    const created = await findMade(
+    const created = await findAlreadyCreated(
       await unlessSignedOut(userCollectionsApi.getUserCollections().catch(() => [])),
     )
     if (!created) throw error
@@ -62,18 +62,18 @@ export async function createNewCollectionOnAccount(
   const attempt = `${sessionStore.getUser()?.id} ${name}`
   const earlier = failedAttempts.get(attempt)
   const before = earlier ?? idsOnAccountBefore
-  const findMade = async () => {
+  const findAlreadyCreated = async () => {
     const collections = await unlessSignedOut(userCollectionsApi.getUserCollections())
     return unlessSignedOut(findCreatedSince(before, name, collections))
   }
   try {
-    const made = earlier && (await findMade())
+    const made = earlier && (await findAlreadyCreated())
     const created = made ?? (await userCollectionsApi.createCollection(name, emoji, description, color))
     failedAttempts.delete(attempt)
     return created
   } catch (error) {
     failedAttempts.set(attempt, before)
-    const created = sessionSignal.aborted ? null : await findMade().catch(() => null)
+    const created = sessionSignal.aborted ? null : await findAlreadyCreated().catch(() => null)
     if (!created) throw error
     failedAttempts.delete(attempt)
     return created

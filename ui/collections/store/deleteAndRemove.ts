@@ -75,7 +75,7 @@ export const removeImages: UserCollections['removeImages'] = thunk(
       const files = group.filter(({ assetId }) => assetId)
       if (files.length > 0 && isOnline) await assertLibraryWritable(collection)
 
-      /** Deletes the rows of these pictures. Returns the pictures that have no row. */
+      /** Deletes the account's rows of these pictures, also in the window. Returns the pictures that have no row. */
       const removeRows = async (wanted: Artwork[]): Promise<Artwork[]> => {
         const rowIdOfFile = isOnline ? await createRowFinder(wanted, find() ?? collection) : () => null
         const rowIdOf = (image: Artwork) => (image.assetId ? rowIdOfFile(image) : image.id)

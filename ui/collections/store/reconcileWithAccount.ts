@@ -11,7 +11,10 @@ import type { UserCollection } from '../userCollection'
 
 type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>
 
-/** Tells the library which file belongs to which row of the account, and which files other devices have removed. */
+/**
+ * Tells the library which file belongs to which row, and which files other devices have removed. A row is the account's
+ * record of a picture in a collection.
+ */
 export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLocalArtifacts'] = thunk(
   async (actions, { collection, rowsReadAt }) => {
     const plan = planReconciliation(collection, rowsReadAt)

@@ -34,7 +34,7 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
       const list = await createSignOutGuard()(userCollectionsApi.getUserCollections())
       const summaries = await hostBridge.collections.getSummaries().catch(() => [])
       // Loads everything if the list of collections has changed, because only that also updates the library.
-      if (hasAccountListChanged(list, before) || hasLibraryOtherCollections(summaries, isShown)) {
+      if (hasAccountListChanged(list, before) || hasLibraryNewCollections(summaries, isShown)) {
         await actions.loadUserCollections({ force: true })
         return getState().hasLoaded && !collections().some(isNotFullyLoaded)
       }
@@ -49,7 +49,7 @@ export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsF
   },
 )
 
-function hasLibraryOtherCollections(
+function hasLibraryNewCollections(
   summaries: readonly CollectionSummary[],
   isShown: (id: string) => boolean,
 ): boolean {
@@ -107,7 +107,7 @@ async function refreshPictures(
       continue
     }
     const isReconciled = await unlessSignedOut(
-      reconcile(actions, withRows(now, then, rows.images), rows.readAt),
+      tellLibraryOrLogError(actions, withRows(now, then, rows.images), rows.readAt),
     )
     const latest = find()
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
@@ -141,8 +141,11 @@ async function refreshPictures(
   return hasGone || read.every(({ rows }) => rows)
 }
 
-/** Tells the library about changed rows. Returns false if that fails. The window must then keep its old rows, too. */
-async function reconcile(
+/**
+ * Tells the library which rows have changed on the account. Returns false if that fails. The window must then keep its
+ * old rows, too.
+ */
+async function tellLibraryOrLogError(
   actions: Actions<UserCollections>,
   collection: UserCollection,
   rowsReadAt: number | null,

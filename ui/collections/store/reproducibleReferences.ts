@@ -60,7 +60,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
     try {
       const made = await mapConcurrently(4, wanted, async ({ image, reference }) => ({
         image,
-        reference: await withThumbnail({ image, reference }, unlessSignedOut),
+        reference: await withUploadedThumbnail({ image, reference }, unlessSignedOut),
       }))
       const sent = made.filter((one) => canBeShownElsewhere(one.reference) && !isRemoved(one))
       if (sent.length === 0) return 0
@@ -116,7 +116,7 @@ async function linkFilesToRows(collectionId: string, files: Rendered[], rows: Ro
   await hostBridge.collections.reconcileServerArtifacts({ collectionId, syncedArtifacts })
 }
 
-async function withThumbnail(
+async function withUploadedThumbnail(
   { image, reference }: Rendered,
   unlessSignedOut: ReturnType<typeof createSignOutGuard>,
 ): Promise<Artwork> {

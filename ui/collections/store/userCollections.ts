@@ -66,7 +66,7 @@ interface UserCollectionsState {
 
 type Change<Payload = void> = Action<UserCollections, Payload>
 
-/** Also changes the account or this computer's library, while a `Change` only changes what the window shows. */
+/** Uses the account or the host, for example to save a picture. A `Change` only changes what the window shows. */
 export type Operation<Payload, Result> = Thunk<
   UserCollections,
   Payload,

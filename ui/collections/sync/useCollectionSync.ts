@@ -9,7 +9,7 @@ import type { ActiveSync } from './activeSync'
 import { confirmRemovalFromTv } from './confirmRemovalFromTv'
 import { runCollectionSyncOrShowError } from './runCollectionSyncOrShowError'
 
-const following: readonly string[] = ['syncing', 'failed', 'interrupted']
+const shownStates: readonly string[] = ['syncing', 'failed', 'interrupted']
 
 /** The TV to which a collection is synced. */
 export interface SyncedTv {
@@ -58,7 +58,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
    */
   useEffect(() => {
     if (!stored || stored.isDismissed || !tvKey || active) return
-    if (following.includes(stored.state)) setActive(runOf(stored, id, tvKey))
+    if (shownStates.includes(stored.state)) setActive(toActiveSync(stored, id, tvKey))
     // This effect runs only when another status was read, so that a card that the user has closed doesn't come back.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [stored])
@@ -74,7 +74,10 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   const resume = async () => {
     if (!stored || !tvKey) return
     setResumingId(id)
-    await runCollectionSyncOrShowError({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
+    await runCollectionSyncOrShowError(
+      { collectionId: id, tvKey, resumed: toActiveSync(stored, id, tvKey) },
+      store,
+    )
     setResumingId(null)
     await read()
   }
@@ -82,7 +85,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   return { connected, status, lastSync, isSyncing, isResuming: resumingId === id, start, resume }
 }
 
-const runOf = (status: TvSyncStatus, collectionId: string, tvKey: TvKey): ActiveSync => ({
+const toActiveSync = (status: TvSyncStatus, collectionId: string, tvKey: TvKey): ActiveSync => ({
   ...status,
   collectionId,
   tvKey,
