@@ -278,8 +278,9 @@ export const bridgeGroups = {
     renderCollage: request<(options: CollageRenderOptions, saveFolder?: string | null) => string>(),
     renderCollageRecipe: request<(recipe: CollageRecipe) => string>(),
     /**
-     * Fits a picture that the user hasn't framed now to a TV. `tempFile` is a copy of the picture's file. If a TV of
-     * this orientation can show it as it is, returns it. Otherwise, deletes it and returns another one.
+     * Fits a picture to a TV if the user sends it without framing it. `tempFile` is a copy of the picture's file.
+     * Returns this copy if a TV of this orientation can show it unchanged. Otherwise, deletes the copy and returns a new
+     * file.
      */
     fitToTv: request<(tempFile: string, picture: Artwork, orientation: Orientation) => string>(),
     getDimensions: request<(imagePath: string) => PictureSize>(),

@@ -1,4 +1,4 @@
-/** The texts of Node.js, sharp and Windows for a full disk. Errors of sharp have no code. */
+/** The texts of Node.js, sharp and Windows for a full disk. Errors of sharp have only a text, and no code. */
 const diskIsFull = /no space left on device|not enough space on the disk|disk quota exceeded/i
 
 export const isAboutFullDisk = (errorText: string): boolean => diskIsFull.test(errorText)

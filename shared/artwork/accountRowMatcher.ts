@@ -1,7 +1,7 @@
 import type { Artwork } from '../artwork'
 import { areFromDifferentCatalogues } from './sameOriginal'
 
-/** The fields by which a library file is compared with the account's rows. */
+/** The fields by which a library file is compared with the entries of the account's collection. */
 export type LibraryFile = Pick<
   Artwork,
   'original' | 'sourceKind' | 'sourceItemId' | 'serverSync' | 'fileHash' | 'variantKey'
@@ -62,8 +62,8 @@ export class AccountRowMatcher<Row extends Artwork> {
   }
 
   /**
-   * Returns the rows with the same catalogue picture and the same crop or mat. Finds none for the user's own photos
-   * without a crop or mat.
+   * Returns the rows with the same catalogue picture and the same crop or mat. The user's own photos without a crop
+   * or mat aren't found here, but by their file hash.
    */
   private findSameFraming(file: LibraryFile): readonly number[] {
     const variantKey = textOrEmpty(file.variantKey)

@@ -79,7 +79,7 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
   return labels.join(', ') || 'Selected days'
 }
 
-/** A time of day, like "9:00 AM". This is also the label if `time` is missing. */
+/** A time of day, like "9:00 AM". If `time` is missing, returns the label for nine o'clock in the morning. */
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
   // Formats the time on a date without a change to summer time. On the day of the change, an hour is missing.

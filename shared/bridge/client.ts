@@ -16,7 +16,7 @@ export type ServedPageValues = PageValues & {
   /** How the application identifies itself to the account server while no user is signed in. */
   applicationIdentity: string
   supportAddress: string
-  /** The settings when the page was loaded, so that its first screen is right at once. */
+  /** The settings at the time when the page was loaded. With them, its first screen needn't wait for the host. */
   savedSettings: AppSettings
   /** The operating system, by its name in Node.js, such as "darwin". */
   platform: string

@@ -192,8 +192,8 @@ export interface SyncStatusItem {
   version?: string
   error: string | null
   /**
-   * True if a sync has sent the picture to the TV. False if the user had already sent it on its own, or if it couldn't
-   * be sent.
+   * True if a sync has sent the picture to the TV. False if the user had already sent it without a sync, or if it
+   * couldn't be sent.
    */
   ownedUpload: boolean
 }

@@ -17,7 +17,7 @@ export const tvRoutes: Routes = withRequiredSignIn({
   },
 })
 
-/** Like the real account server, this one doesn't store how a TV hangs. Each computer learns this from the TV. */
+/** Like the real account server, this one doesn't store a TV's orientation. Each computer asks the TV for it. */
 function withoutOrientation(tv: JsonObject): JsonObject {
   const { orientation: _, reportedOrientation: _reported, orientationOverride: _override, ...others } = tv
   return others
