@@ -279,8 +279,8 @@ export const bridgeGroups = {
     renderCollageRecipe: request<(recipe: CollageRecipe) => string>(),
     /**
      * Fits a picture to a TV if the user sends it without framing it. `tempFile` is a copy of the picture's file.
-     * Returns this copy if a TV of this orientation can show it unchanged. Otherwise, deletes the copy and returns a new
-     * file.
+     * Returns this copy if a TV of this orientation can show it unchanged. Otherwise, deletes the copy and returns a
+     * new file.
      */
     fitToTv: request<(tempFile: string, picture: Artwork, orientation: Orientation) => string>(),
     getDimensions: request<(imagePath: string) => PictureSize>(),

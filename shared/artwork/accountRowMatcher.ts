@@ -62,8 +62,8 @@ export class AccountRowMatcher<Row extends Artwork> {
   }
 
   /**
-   * Returns the rows with the same catalogue picture and the same crop or mat. The user's own photos without a crop
-   * or mat aren't found here, but by their file hash.
+   * Returns the rows with the same catalogue picture and the same crop or mat. The user's own photos without a crop or
+   * mat aren't found here, but by their file hash.
    */
   private findSameFraming(file: LibraryFile): readonly number[] {
     const variantKey = textOrEmpty(file.variantKey)
