@@ -6,8 +6,8 @@ import { hostBridge } from '../bridge'
 type SavedPicture = Omit<SavedDownload, 'savedPath'> & { savedPath: string | null }
 
 /**
- * Adds a copy of a finished picture to the collection "Downloads" in the library, and returns the copy's path and
- * record. The caller still has to delete the file at `imagePath`.
+ * Adds a copy of a picture file to the collection "Downloads" in the library, and returns the copy's path and record.
+ * The caller still has to delete the file at `imagePath`.
  */
 export async function saveImageToDownloads(
   imagePath: string,

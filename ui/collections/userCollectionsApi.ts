@@ -40,7 +40,9 @@ interface VariantThumbnail {
 
 interface CollectionRows {
   rows: AccountCollectionImage[]
-  /** False if the answer may lack some rows. In this case, a row that is missing in the answer may still exist. */
+  /**
+   * False if the answer may be incomplete. In this case, a picture that is missing in it may still be on the account.
+   */
   isComplete: boolean
 }
 

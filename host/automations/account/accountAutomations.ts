@@ -23,7 +23,10 @@ interface Services {
    * on the account.
    */
   needsThisComputer(action: Automation['action']): Promise<boolean>
-  /** Returns the action with a note of the user's own photos that this computer has. */
+  /**
+   * Records in the action which of the user's own photos this computer has, so that the user's other computers can say
+   * how many they lack. Returns the new action.
+   */
   withOwnPhotosRecorded?(action: AutomationAction): Promise<AutomationAction>
 }
 

@@ -36,8 +36,8 @@ export function countPhotosElsewhere(
   { ownPhotos = {} }: Pick<SyncCollectionStep['params'], 'ownPhotos'>,
   { localArtifacts, removedAssetIds = [] }: Pick<CollectionState, 'localArtifacts' | 'removedAssetIds'>,
 ): number {
-  // Two computers can share a library. Both then have the same photos, and a computer that was off since a photo was
-  // removed still records this photo.
+  // Two computers can share a library, and both then record the same photos. If a photo is removed while one of them is
+  // off, `ownPhotos` still contains that computer's record of it.
   const known = new Set([...localArtifacts.map(shortIdOf), ...removedAssetIds.map(shortenId)])
   return new Set(
     Object.values(ownPhotos)

@@ -37,8 +37,8 @@ export function withEnabledAndOneTimeCorrected(
 const definition = ['action', 'targetType', 'targetDeviceKey'] as const
 
 /**
- * Completes a user's changes. If they change what the automation does or on which TV, the last run's error is removed,
- * because the changes may have solved the problem. It may also be a problem of another TV, such as a full storage.
+ * Completes a user's changes. If they change what the automation does or on which TV, the last run's error is removed:
+ * the changes may have solved the problem, or it was a problem of the earlier TV, such as a full storage.
  */
 export function withErrorRemovedIfRedefined(
   current: Automation,

@@ -32,7 +32,7 @@ export function patchForRemovedOrAddedTv(
   // Earlier versions left automations off when their TV was added again. The user may have got used to this, so such an
   // automation stays off.
   if (!before) return { lastError: null }
-  // A one-time automation would run at once if it was switched on after its time.
+  // A one-time automation whose time has passed stays off, because it would run at once if it was switched on.
   const isMissed = runType === 'one-time' && Date.parse(oneTimeAt ?? '') <= time
   return isMissed ? { lastError: missedWithoutTv } : { enabled: true, lastError: null }
 }

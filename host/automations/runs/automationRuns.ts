@@ -78,7 +78,7 @@ export class AutomationRuns {
     return this.runs.size
   }
 
-  /** Also stores that the runs which a crash has interrupted have failed. */
+  /** Also marks runs as failed if a crash has interrupted them. */
   async initialize(execute: ActionExecutor, options: RunOptions): Promise<void> {
     this.execute = execute
     this.options = options

@@ -36,7 +36,7 @@ export interface AutomationTimer {
   cancel(): void
 }
 
-/** The timers of all automations that run by themselves. */
+/** The timers of all automations that run at planned times. */
 export class AutomationTimers {
   private readonly armed = new Map<string, AutomationTimer>()
 

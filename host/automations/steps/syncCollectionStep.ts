@@ -33,7 +33,7 @@ export async function runSyncCollectionStep(run: OneTvRun, storedParams: SyncCol
   if (photosElsewhere === 0) return status
   const [photos, them] =
     photosElsewhere === 1 ? ['1 photo was', 'it'] : [`${photosElsewhere} photos were`, 'them']
-  // The user may read this on the computer that has the photos.
+  // The user may read this text on another computer, which has the photos. So it doesn't say "this computer".
   const shortfall = `${photos} left out: the computer that did this run doesn't have ${them}.`
   return { ...status, shortfall }
 }

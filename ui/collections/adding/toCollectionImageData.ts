@@ -10,7 +10,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)
   const { localPath, original, originalRemoteEntry } = item
   return {
-    // The account keeps the type of an id, so an id that is a number stays a number.
+    // The account stores an id as it is sent, so an id that is a number must stay a number.
     id: localPath || !original || original.id === String(item.id) ? item.id : original.id,
     original,
     source: item.source || null,

@@ -16,7 +16,8 @@ const generatedName = /^\d{13}-[\da-f-]{36}\.\w+$/
 /** Converts a library file into an artwork that grids can show. */
 export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
   const original = originalFromRecord(artifact)
-  // Earlier versions have also stored an entry for copies of the user's own photos.
+  // Earlier versions have also stored `originalRemoteEntry` for copies of the user's own photos, which have no original
+  // online.
   const entry = hasOnlineOriginal({ original }) ? artifact.originalRemoteEntry : null
   const file = artifact.localUrl || localFileUrl(artifact.localPath)
   return {

@@ -133,7 +133,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
   },
 )
 
-/** Finds the image for which the account has made this row. */
+/** Finds the picture for which the account has created this record. */
 function findImageOfRow(row: AccountCollectionImage, images: readonly Artwork[]): Artwork | undefined {
   const added = originalFromRecord(row)
   return images.find(({ id, original }) =>

@@ -245,8 +245,8 @@ export class CollectionLoad {
       )
       const latest = find()
       if (!latest) continue
-      // Adds rows to the account only for files that never had a row. If a file's row is missing now, another device
-      // has removed the picture.
+      // Sends only pictures that were never on the account. If a picture is missing there now, another device has
+      // removed it.
       const images = latest.localArtifacts.filter(({ serverSync }) => serverSync?.state !== 'synced')
       await this.unlessSignedOut(actions.syncReproducibleReferences({ collection: latest, images }))
     }

@@ -57,7 +57,7 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
  */
 const groupSize = 50
 
-/** How many rows are deleted on the account at the same time. */
+/** How many pictures are deleted on the account at the same time. */
 const deletionsAtOnce = 6
 
 export const removeImages: UserCollections['removeImages'] = thunk(
@@ -75,7 +75,10 @@ export const removeImages: UserCollections['removeImages'] = thunk(
       const files = group.filter(({ assetId }) => assetId)
       if (files.length > 0 && isOnline) await assertLibraryWritable(collection)
 
-      /** Deletes the account's rows of these pictures, also in the window. Returns the pictures that have no row. */
+      /**
+       * Deletes the rows of these pictures, which are the account's records of them. Returns the pictures that have no
+       * row.
+       */
       const removeRows = async (wanted: Artwork[]): Promise<Artwork[]> => {
         const rowIdOfFile = isOnline ? await createRowFinder(wanted, find() ?? collection) : () => null
         const rowIdOf = (image: Artwork) => (image.assetId ? rowIdOfFile(image) : image.id)

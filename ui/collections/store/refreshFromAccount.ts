@@ -142,8 +142,8 @@ async function refreshPictures(
 }
 
 /**
- * Tells the library which rows have changed on the account. Returns false if that fails. The window must then keep its
- * old rows, too.
+ * Tells the library which pictures have changed on the account. Returns false if that fails. The window must then keep
+ * its old list of these pictures, too.
  */
 async function tellLibraryOrLogError(
   actions: Actions<UserCollections>,
@@ -161,8 +161,8 @@ async function tellLibraryOrLogError(
 }
 
 /**
- * Returns a collection's rows. For a long collection, first asks whether they have changed, which takes only one
- * request, and returns the known rows if they haven't.
+ * Returns the account's pictures of a collection. For a long collection, first asks whether they have changed, which
+ * takes only one request, and returns the known pictures if they haven't.
  */
 async function readRowsIfChanged(
   collection: UserCollection,
@@ -212,8 +212,8 @@ function updatePublications(
 }
 
 /**
- * Updates a collection's rows. Returns the same object if nothing has changed, which is the usual case, so that nothing
- * is rendered again.
+ * Updates which pictures of a collection are on the account. Returns the same object if nothing has changed, which is
+ * the usual case, so that nothing is rendered again.
  */
 function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
   const present = now.remoteImages

@@ -65,7 +65,8 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       const sent = made.filter((one) => canBeShownElsewhere(one.reference) && !isRemoved(one))
       if (sent.length === 0) return 0
       const rows = await unlessSignedOut(addRows(collection.id, sent))
-      // Deletes the new rows of pictures that the user has removed while the recipes were being sent.
+      // The user has removed some pictures while their recipes were being sent. Deletes these pictures from the
+      // account, too.
       for (const { reference } of sent.filter(isRemoved)) {
         const variant = variantOfReference(reference)
         const row = rows.get(variant)
@@ -96,7 +97,7 @@ const canBeShownElsewhere = ({ recipe, urls }: Artwork) => !isCollageRecipe(reci
 
 type RowsByVariant = Map<string, AccountCollectionImage>
 
-/** Adds pictures to a collection on the account. Returns the new rows, with the keys of `variantOf`. */
+/** Adds pictures to a collection on the account. Returns the account's new records, with the keys of `variantOf`. */
 async function addRows(collectionId: string, pictures: Rendered[]): Promise<RowsByVariant> {
   const references = pictures.map(({ reference }) => reference)
   const { details } = await userCollectionsApi.addImagesToCollectionBulk(collectionId, references)
@@ -104,8 +105,8 @@ async function addRows(collectionId: string, pictures: Rendered[]): Promise<Rows
 }
 
 /**
- * Tells the library which file belongs to which row. If the row is missing later, another device has removed the
- * picture, and the file is deleted.
+ * Tells the library which file belongs to which of the account's records. If the record is missing later, another
+ * device has removed the picture, and the file is deleted.
  */
 async function linkFilesToRows(collectionId: string, files: Rendered[], rows: RowsByVariant): Promise<void> {
   const syncedAt = new Date().toISOString()

@@ -112,7 +112,9 @@ export interface UserCollections extends UserCollectionsState {
   reconcileSyncedLocalArtifacts: Operation<
     {
       collection: UserCollection
-      /** When reading the account's rows began, in milliseconds since 1970. Null if the answer may be incomplete. */
+      /**
+       * When reading the account's pictures began, in milliseconds since 1970. Null if the answer may be incomplete.
+       */
       rowsReadAt: number | null
     },
     { synced: number; removed: number }

@@ -10,7 +10,7 @@ interface SyncStart extends SyncTarget {
   tvName?: string | null
   /** The stopped sync to continue. Null for a new sync. */
   resumed?: ActiveSync | null
-  /** What a new sync removes from the TV. Call `confirmRemovalFromTv` before. */
+  /** What a new sync removes from the TV. The caller must have asked the user with `confirmRemovalFromTv`. */
   clearScope?: ClearScope
   totalItems?: number
 }

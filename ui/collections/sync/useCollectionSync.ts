@@ -19,7 +19,8 @@ export interface SyncedTv {
 
 /**
  * Returns the state of a collection's last sync to the last opened TV, and functions that resume this sync or start a
- * new one to any TV. While the sidebar shows no sync, also shows this one there if it is running or has stopped.
+ * new one to any TV. Also shows this sync in the sidebar if it is running or has stopped, and the sidebar shows no
+ * other.
  */
 export function useCollectionSync({ id, name }: UserCollection, totalItems: number) {
   const store = useStore()
