@@ -130,15 +130,15 @@ export class PictureUploads {
     const duplicate = sending.isAgain ? null : await this.findAndRecordDuplicate(imagePath, sending)
     if (duplicate) return duplicate
 
-    // If a setting changes the pictures for all TVs, make a changed copy of the file here, and transfer the copy. The
-    // given file may be the only copy of a photo, and the hash must stay that of the given file, because collections
-    // recognise their photos by it.
-    const transfer = await this.transfer(imagePath, sending)
+    // This is the place for a setting that changes the pictures for all TVs: make a changed copy of the file, and
+    // transfer the copy. The given file may be the only copy of a photo, and the hash must stay that of the given file,
+    // because collections recognise their photos by it.
+    const transfer = await this.transferAndRecord(imagePath, sending)
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
 
   /** Sends the file to the TV and records it. If the file is for an upright panel, also makes its thumbnail. */
-  private transfer(file: string, sending: Sending): Promise<TransferResult> {
+  private transferAndRecord(file: string, sending: Sending): Promise<TransferResult> {
     const { hash, tv, connection } = sending
     return this.context.transfers
       .uploadToTV(file, tv, connection, hash, async (result) => {
@@ -147,7 +147,8 @@ export class PictureUploads {
         await this.recordTransfer(sending, result)
       })
       .catch(async (error: unknown) => {
-        // Batches and syncs end if the TV can't be reached. Otherwise, each of their pictures would wait for minutes.
+        // Throws `TvUnreachableError` if the TV hangs, because this error ends batches and syncs. Otherwise, each of
+        // their pictures would wait for minutes.
         const isHanging = hasCode(error, 'UPLOAD_TIMEOUT') && (await connection.dropIfHanging()).isHanging
         if (isHanging) throw new TvUnreachableError(tv.ip)
         throw error

@@ -69,7 +69,7 @@ export class PieceActions {
   ): Promise<DeletedArt> {
     const tv = this.context.sentArtReconciler.savedOrConnectedTv(connection)
     const result = await connection.art.deleteArtList(contentIds, versions)
-    await this.forget(tv, contentIds, result.deleted)
+    await this.removeRecordsAndThumbnails(tv, contentIds, result.deleted)
     return result
   }
 
@@ -84,7 +84,7 @@ export class PieceActions {
   ): Promise<TvAnswer | null> {
     const tv = this.context.sentArtReconciler.savedOrConnectedTv(connection)
     const answer = await connection.art.deleteArtOrThrow(contentId, version)
-    await this.forget(tv, [contentId], [contentId])
+    await this.removeRecordsAndThumbnails(tv, [contentId], [contentId])
     return answer
   }
 
@@ -92,7 +92,7 @@ export class PieceActions {
    * Removes the records of the `deleted` pieces, and the thumbnails of all `asked` pieces. If a piece is still on the
    * TV, its thumbnail is loaded from the TV again.
    */
-  private async forget(
+  private async removeRecordsAndThumbnails(
     tv: TvRecord | null,
     asked: readonly string[],
     deleted: readonly string[],

@@ -170,7 +170,7 @@ test.each<TvOptions & { isFirst: boolean }>([
   { isFirst: true, dates: 'none' },
   { isFirst: false, dates: 'own clock' },
 ])(
-  'a picture that a TV without Orvella’s dates has taken, but not confirmed, is there once, beside a phone’s photo: %o',
+  'a picture that a TV has taken without a date or a confirmation is there once, beside a phone’s photo: %o',
   async ({ isFirst, ...behaviour }) => {
     const { tv, send, picturesOnTv } = await openWindow(behaviour)
     const [earlier, phones, lost, kept] = await Promise.all(['#345', '#a64', '#a84', '#284'].map(coloured))

@@ -226,12 +226,9 @@ export class UploadLedger {
     })
   }
 
-  private changeAll(edit: (uploads: TvUploads, tvKey: TvKey) => TvUploads): Promise<boolean> {
+  private changeAll(edit: (uploads: TvUploads) => TvUploads): Promise<boolean> {
     return this.changes.run(() => {
-      const all = Object.entries(this.storedLedger()).map(([tvKey]) => [
-        tvKey,
-        edit(this.uploadsTo(tvKey), tvKey),
-      ])
+      const all = Object.keys(this.storedLedger()).map((tvKey) => [tvKey, edit(this.uploadsTo(tvKey))])
       return this.storage.atomicWrite(LEDGER_KEY, Object.fromEntries(all), isObject)
     })
   }

@@ -52,12 +52,12 @@ export class ActiveCollectionSync {
    * because its owner has signed in.
    */
   changeCollectionId(from: string, to: string): void {
-    if (this.active?.collectionId === from) this.change(this.active, { collectionId: to })
+    if (this.active?.collectionId === from) this.changeIds(this.active, { collectionId: to })
   }
 
   /** Stores the TV's new key for a running sync. Call this when a TV's key has changed. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
-    if (this.active?.tvKey === from) this.change(this.active, { tvKey: to })
+    if (this.active?.tvKey === from) this.changeIds(this.active, { tvKey: to })
   }
 
   /** Gives the account's new list of a collection to the sync that is running, so that it skips removed pictures. */
@@ -87,7 +87,7 @@ export class ActiveCollectionSync {
   }
 
   /** Changes the ids of a running sync, and also those in the user's request to stop it, if there is one. */
-  private change(run: CollectionSyncRun, change: Partial<SyncTarget>): void {
+  private changeIds(run: CollectionSyncRun, change: Partial<SyncTarget>): void {
     const isStopRequested = this.isStopRequested(run.collectionId, run.tvKey)
     this.forgetStopRequest(run.collectionId, run.tvKey)
     Object.assign(run, change)

@@ -104,7 +104,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
       return { imagePath, sourceImage, artifact: (saved as SavedDownload).artifact }
     },
     sent: () => home.tvs.map(({ gallery }) => gallery.pieces.filter(({ work }) => !work).length),
-    litter: () => readdirSync(desktop.paths.temp).filter((name) => /\.(jpe?g|png)$/.test(name)),
+    leftTempFiles: () => readdirSync(desktop.paths.temp).filter((name) => /\.(jpe?g|png)$/.test(name)),
     phases: () =>
       window
         .heard('collections.onTvSyncProgress')
@@ -113,7 +113,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
 }
 
 test('A sync sends each picture once, and a repeated sync sends only what is missing on the TV', async () => {
-  const { sync, sent, phases, litter, home } = await start()
+  const { sync, sent, phases, leftTempFiles, home } = await start()
   expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 5, skippedDuplicateCount: 0 })
   expect(sent()).toEqual([5, 0])
   expect(phases()).toEqual(['prepare', ...Array<string>(5).fill('upload'), 'complete completed'])
@@ -131,7 +131,7 @@ test('A sync sends each picture once, and a repeated sync sends only what is mis
   expect(await sync({ clearScope: 'collection' })).toMatchObject({ deletedCount: 5, uploadedCount: 5 })
   expect(tv.gallery.find(missing)).toBeDefined()
   expect(sent()).toEqual([6, 0])
-  expect(litter()).toEqual([])
+  expect(leftTempFiles()).toEqual([])
 })
 
 test('If a picture can’t be made, the others are still sent, and resuming the sync only tries the failed ones', async () => {
@@ -323,7 +323,7 @@ test('A sync is interrupted if its TV is switched off just before old pieces are
 })
 
 test('A stopped sync ends after the current picture, and a second collection can’t be synced until then', async () => {
-  const { sync, ask, sent, litter } = await start({ confirmAfterMs: 150 })
+  const { sync, ask, sent, leftTempFiles } = await start({ confirmAfterMs: 150 })
   const running = sync()
   await eventually(() => expect(sent()[0]).toBe(1))
   await expect(sync({ collectionId: 'other' })).rejects.toThrow(
@@ -334,7 +334,7 @@ test('A stopped sync ends after the current picture, and a second collection can
   expect(status).toMatchObject({ state: 'interrupted', failedCount: 0 })
   expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
   expect(sent()).toEqual([5, 0])
-  expect(litter()).toEqual([])
+  expect(leftTempFiles()).toEqual([])
 })
 
 test('A sync that is stopped while its TV is being woken ends at once, without a message about the TV', async () => {
@@ -461,7 +461,7 @@ test.each([
 )
 
 test('Photos that an AI app has added arrive in the size of the panel, in a format that TVs can show, and once', async () => {
-  const { sync, ask, home, desktop, litter } = await start()
+  const { sync, ask, home, desktop, leftTempFiles } = await start()
   const photo = (name: string) => join(desktop.paths.pictures, name)
   copyFileSync(new URL('../../images/phonePhoto.heic', import.meta.url), photo('phone.heic'))
   await plainPicture(1536, 1024).webp().toFile(photo('generated.webp'))
@@ -475,7 +475,7 @@ test('Photos that an AI app has added arrive in the size of the panel, in a form
     expect(file).toMatchObject({ format: 'jpeg', width: 3840, height: 2160 })
   }
   expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 2 })
-  expect(litter()).toEqual([])
+  expect(leftTempFiles()).toEqual([])
 })
 
 test('An upright TV keeps the version of a photo that was imported for it, also if its collection is sent again', async () => {

@@ -47,13 +47,13 @@ export async function syncCollectionToTv(
     await connect(tv, connecting.signal).catch((error: unknown) => {
       if (!connecting.signal.aborted) throw error
     })
-    return await run(host, request, new RunningSync(host, ids, tv))
+    return await runAndStoreResult(host, request, new RunningSync(host, ids, tv))
   } finally {
     endRun()
   }
 }
 
-async function run(
+async function runAndStoreResult(
   host: Host,
   request: CollectionSyncRequest,
   sync: RunningSync,
@@ -61,17 +61,17 @@ async function run(
   const progress = new SyncProgress(host, sync.ids)
   progress.tellWindow('prepare')
   try {
-    await sendCollection(host, request, sync, progress)
+    await sendMissingAndDeleteOldPieces(host, request, sync, progress)
     return await progress.end()
   } catch (error) {
     if (error instanceof SyncEnded) return await progress.endEarly(error.reason)
-    await progress.fail(error)
+    await progress.endWithError(error)
     throw error
   }
 }
 
-/** Sends what is missing on the TV, and deletes old pieces as the user has agreed. */
-async function sendCollection(
+/** Sends the pictures that the TV lacks, and deletes old pieces as the user has agreed. */
+async function sendMissingAndDeleteOldPieces(
   host: Host,
   request: CollectionSyncRequest,
   sync: RunningSync,

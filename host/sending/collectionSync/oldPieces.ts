@@ -14,7 +14,10 @@ import type { SyncProgress } from './syncProgress'
 
 type Services = Pick<Host, 'artChoices' | 'library' | 'uploadLedger' | 'tvConnections' | 'pieceActions'>
 
-/** Deletes old pieces from the TV during a sync. The methods throw if the TV doesn't confirm a deletion. */
+/**
+ * Deletes old pieces from the TV during a sync: those that new copies replace, and others that the user no longer wants
+ * on the TV. The methods throw if the TV doesn't confirm a deletion.
+ */
 export class OldPieces {
   /** The old pieces of the pictures that the sync sends again. */
   private readonly replaced: ReadonlyMap<SyncItem, ItemOnTv>
@@ -104,7 +107,8 @@ export class OldPieces {
   private async delete(contentIds: readonly string[]): Promise<void> {
     const { tvConnections, pieceActions } = this.services
     const { sync, progress } = this
-    // This asks the TV, which may be switched off meanwhile. So it comes before `reach`, which then ends the sync.
+    // `noteDeletion` asks the TV, which may be switched off meanwhile. So it is called before `reach`, which then ends
+    // the sync.
     await this.shownPiece.noteDeletion(contentIds)
     await tvConnections.reach(sync.tv, null).catch(() => {
       throw new SyncEnded('connection-lost')

@@ -61,13 +61,13 @@ export class PreparedPictures {
 
   private async prepare(index: number): Promise<Preparation> {
     try {
-      return { ok: true, picture: await this.make(this.items[index]!) }
+      return { ok: true, picture: await this.findOrMakeFile(this.items[index]!) }
     } catch (error) {
       return { ok: false, error }
     }
   }
 
-  private async make(item: SyncItem): Promise<PreparedPicture> {
+  private async findOrMakeFile(item: SyncItem): Promise<PreparedPicture> {
     const options = { orientation: this.orientation }
     const { library, tvFiles } = this.tools
     if (item.kind === 'download') {

@@ -42,7 +42,7 @@ export async function withVersionsForOrientation(
 ): Promise<readonly SyncItem[]> {
   const downloads = await library.getArtifactsOfDownloadsCollection()
   const isOnTv = ({ fileHash }: LocalArtifact) => Boolean(uploads[fileHash])
-  /** Null if the file can't be read. */
+  /** Whether a file has the TV's orientation. Null if the file can't be read. */
   const fitsTv = ({ localPath }: LocalArtifact) =>
     pictures.getUprightDimensions(localPath).then(
       (size) => isPortraitDimensions(size) === (orientation === 'portrait'),

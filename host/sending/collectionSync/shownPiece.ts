@@ -21,23 +21,29 @@ export class ShownPiece {
     private readonly sync: RunningSync,
   ) {}
 
-  /** Call this before these pieces are deleted. */
+  /**
+   * Call this before pieces are deleted. If the TV shows one of them, `showInsteadOfDeleted` will show the next
+   * picture.
+   */
   async noteDeletion(contentIds: readonly string[]): Promise<void> {
     // Doesn't ask the TV before each deletion: there may be hundreds, and some TVs answer only after seconds.
-    if (this.firstId === undefined) this.firstId = await this.readId()
+    if (this.firstId === undefined) this.firstId = await this.readShownId()
     if (this.firstId === null || !contentIds.includes(this.firstId)) return
     const { artChoices, tvConnections } = this.host
     const claim = artChoices.beginWithoutChoice(tvConnections.keyOf(this.sync.tv))
     // The TV may show another piece by now, for example because of a slideshow.
-    if ((await this.readId()) === this.firstId) this.claim = claim
+    if ((await this.readShownId()) === this.firstId) this.claim = claim
   }
 
-  /** Call this if these pieces are still on the TV. */
+  /** Call this if the TV hasn't deleted these pieces. It then goes on showing the one that it shows. */
   noteFailedDeletion(contentIds: readonly string[]): void {
     if (this.firstId && contentIds.includes(this.firstId)) this.claim = null
   }
 
-  /** Call this when a picture has been sent. Doesn't throw, because the picture is on the TV anyway. */
+  /**
+   * Call this when a picture has been sent. Shows it if the piece on the screen was deleted. Doesn't throw, because the
+   * picture is on the TV anyway.
+   */
   async showInsteadOfDeleted(sent: PieceToShow): Promise<void> {
     const { claim, host, sync } = this
     if (!claim) return
@@ -55,8 +61,8 @@ export class ShownPiece {
     }
   }
 
-  /** Null if the TV doesn't tell it, or isn't connected. */
-  private async readId(): Promise<string | null> {
+  /** The id of the piece that the TV shows. Null if the TV doesn't tell it, or isn't connected. */
+  private async readShownId(): Promise<string | null> {
     try {
       const piece = await this.host.tvConnections.to(this.sync.tv).art.getSelectedPiece()
       return stringOrNull(piece?.content_id ?? piece?.contentId)

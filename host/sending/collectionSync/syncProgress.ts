@@ -104,10 +104,10 @@ export class SyncProgress {
    * user can resume the sync, or `cancelled` if no plan was stored yet or the collection was deleted.
    */
   endEarly(reason: EndReason): Promise<TvSyncStatus | CancelledSync> {
-    return this.endAs('interrupted', this.textOf(reason))
+    return this.endAs('interrupted', this.textForEarlyEnd(reason))
   }
 
-  async fail(error: unknown): Promise<void> {
+  async endWithError(error: unknown): Promise<void> {
     const lastError = messageOf(error)
     console.error('[CollectionSync] Sync failed:', lastError)
     if (this.isStored) {
@@ -119,7 +119,10 @@ export class SyncProgress {
     this.tellWindow('complete', { currentItem: 0, state: this.isStored ? 'failed' : 'aborted', lastError })
   }
 
-  /** How many of the pictures to send were sent or have failed. */
+  /**
+   * How many pictures of this sync are done: sent, skipped or failed. Pictures that the TV had at the start don't
+   * count.
+   */
   get processedCount(): number {
     const { totalItems, uploadTotalItems, uploadedCount, skippedDuplicateCount, failedCount } = this.counts
     const skippedAtOnce = totalItems - uploadTotalItems
@@ -153,7 +156,7 @@ export class SyncProgress {
     return !status && isMoved ? this.storeIfPresent(patch) : status
   }
 
-  private textOf(reason: EndReason): string {
+  private textForEarlyEnd(reason: EndReason): string {
     const { tvName } = this.ids
     const { uploadedCount, uploadTotalItems, deletedCount } = this.counts
     switch (reason) {

@@ -15,7 +15,7 @@ import { eventually } from '../../../script/eventually'
 const hills = artworkFromRecord({ id: 7, image_id: '7', source: 'met', title: 'Hills' })
 const lakes = artworkFromRecord({ id: 8, image_id: '8', source: 'met', title: 'Lakes' })
 
-/** Starts a TV to which a laptop has sent "Hills", and an account that has recorded it. */
+/** Starts a TV to which a laptop has sent "Hills", and an account that has recorded this. */
 async function start(options: TvOptions = {}) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 2, ...options }] })
   const server = await startAccountServer({ people: [{ email: 'ada@example.com' }] })
@@ -44,14 +44,14 @@ async function start(options: TvOptions = {}) {
         return ask('image.upload', path, record, artwork) as Promise<UploadResult>
       },
       remove: (contentId?: string | null) => ask('tvArt.deleteArt', record, contentId),
-      look: () => ask('tvArt.getArtList', record),
+      readArtList: () => ask('tvArt.getArtList', record),
       isHeld: async (artwork: Artwork) => {
         const [{ tvs }] = (await ask('tvTracking.getStatuses', [artwork])) as [ArtworkPresence]
         return tvs.length > 0
       },
       close,
       reopen: () => computer(dirname(desktop.paths.userData)),
-      idle: () => host.sentArtCloudSync.flush(),
+      untilAccountIsTold: () => host.sentArtCloudSync.flush(),
     }
   }
   const laptop = await computer()
@@ -61,27 +61,27 @@ async function start(options: TvOptions = {}) {
   return { tv, computer, laptop, id, known, server, fail: () => server.fault('/api/*', { status: 503 }) }
 }
 
-test('the account hears later of pieces that were sent or deleted while it was silent', async () => {
+test('the account is told later about pieces that were sent or deleted while it didn’t answer', async () => {
   const { laptop, computer, id, known, fail, server } = await start()
   const mend = fail()
   await laptop.remove(id)
   // The TV gives this photo the id of the deleted piece.
   expect(await laptop.send(20)).toMatchObject({ content_id: id })
   await laptop.send(30, lakes)
-  await laptop.idle()
+  await laptop.untilAccountIsTold()
   mend()
-  await laptop.look()
+  await laptop.readArtList()
   await eventually(() => expect(known()).toEqual(['Lakes']))
   const desk = await computer()
   expect(await desk.send(40, hills)).toMatchObject({ skippedDuplicate: false })
 
   fail()
-  await laptop.idle()
+  await laptop.untilAccountIsTold()
   await laptop.send(50, hills)
-  await laptop.idle()
+  await laptop.untilAccountIsTold()
   server.requests.length = 0
-  for (let i = 0; i < 20; i++) await laptop.look()
-  await laptop.idle()
+  for (let i = 0; i < 20; i++) await laptop.readArtList()
+  await laptop.untilAccountIsTold()
   expect(server.requests.length).toBeLessThan(5)
 })
 
@@ -111,7 +111,7 @@ test('an artwork that was deleted on the TV is sent again, also if its id was gi
   tv.deletePiece(id!)
   const photo = await plainPicture(384, 216, [0, 0, 200]).jpeg().toBuffer()
   expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
-  await laptop.look()
+  await laptop.readArtList()
   expect(await laptop.send(11, hills)).toMatchObject({ skippedDuplicate: false })
 })
 
@@ -119,10 +119,10 @@ test('a computer that was off doesn’t take a phone’s photo for the deleted a
   const { computer, tv, id, known, laptop } = await start()
   const desk = await computer()
   await eventually(async () => {
-    await desk.look()
+    await desk.readArtList()
     expect(await desk.isHeld(hills)).toBe(true)
   })
-  await desk.idle()
+  await desk.untilAccountIsTold()
   desk.close()
 
   await laptop.remove(id)
@@ -131,9 +131,9 @@ test('a computer that was off doesn’t take a phone’s photo for the deleted a
   expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
 
   const reopened = await desk.reopen()
-  await reopened.look()
+  await reopened.readArtList()
   expect(await reopened.isHeld(hills)).toBe(false)
-  await reopened.idle()
+  await reopened.untilAccountIsTold()
   expect(known()).toEqual([])
 })
 
@@ -143,6 +143,6 @@ test('on a TV that lists no dates, a phone’s photo isn’t taken for the delet
   tv.deletePiece(id!)
   const photo = await plainPicture(384, 216, [0, 0, 200]).jpeg().toBuffer()
   expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
-  await laptop.look()
+  await laptop.readArtList()
   expect(await laptop.send(40)).toMatchObject({ skippedDuplicate: false })
 })

@@ -88,7 +88,7 @@ export class SentArtCloudSync implements SentArtListener {
     this.removals.add(accountTv, gone, new Date(this.now()).toISOString())
     void this.flush()
     const { deviceKey } = accountTv
-    void this.ask(accountTv, 'remove', (account) =>
+    void this.requestOrNull(accountTv, 'remove', (account) =>
       account.removeTvArt({ deviceKey, contentIds: gone }),
     ).then((answer) => answer !== null && this.removals.forget(accountTv, gone))
   }
@@ -100,7 +100,7 @@ export class SentArtCloudSync implements SentArtListener {
     const pending = [...this.pending.values()]
     this.pending.clear()
     for (const { items, ...accountTv } of pending) {
-      for (const slice of slicesOf([...items.values()])) void this.record(accountTv, 'record', slice)
+      for (const slice of slicesOf([...items.values()])) void this.recordOnAccount(accountTv, 'record', slice)
     }
     return this.requests.waitForTasksQueuedSoFar()
   }
@@ -184,9 +184,9 @@ export class SentArtCloudSync implements SentArtListener {
     const { sentArt } = this.options
     const { deviceKey } = accountTv
     const listedAt = this.now()
-    const isBackfilled = await this.backfill(accountTv, tv, live)
+    const isBackfilled = await this.reportEarlierPiecesOnce(accountTv, tv, live)
     await this.flush()
-    await this.ask(accountTv, 'prune', async (account) => {
+    await this.requestOrNull(accountTv, 'prune', async (account) => {
       // Pieces that were just sent may be missing from the TV's list, but the account must keep them.
       const sent = (await sentArt.getArtworksOnTv(tv)).filter(
         ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - NEW_PIECE_LISTED_WITHIN_MS,
@@ -197,20 +197,24 @@ export class SentArtCloudSync implements SentArtListener {
       ])
       return account.pruneTvArt({ deviceKey, liveContentIds })
     })
-    const answer = await this.ask(accountTv, 'list', (account) => account.getTvArt(deviceKey))
+    const answer = await this.requestOrNull(accountTv, 'list', (account) => account.getTvArt(deviceKey))
     if (!answer) {
       this.unansweredUntil.set(mapKeyOfAccountTv(accountTv), this.now() + SILENT_FOR_MS)
       return false
     }
     const listed = answer.art.filter(({ contentId }) => live.has(contentId))
-    const merged = await this.merge(accountTv, tv, listed)
+    const merged = await this.addEntriesOfAccount(accountTv, tv, listed)
     if (merged > 0) this.onPiecesAdded?.(tv, merged)
-    if (isBackfilled) await this.correct(accountTv, tv, listed, live)
+    if (isBackfilled) await this.correctAccount(accountTv, tv, listed, live)
     return isBackfilled
   }
 
   /** Adds the account's new entries to this computer's record, and returns their number. */
-  private async merge(accountTv: AccountTv, tv: TrackedTv, listed: readonly TvArtEntry[]): Promise<number> {
+  private async addEntriesOfAccount(
+    accountTv: AccountTv,
+    tv: TrackedTv,
+    listed: readonly TvArtEntry[],
+  ): Promise<number> {
     const { sentArt } = this.options
     const known = await this.knownPieces(tv)
     let merged = 0
@@ -233,7 +237,7 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /** Corrects the account's record of one TV's art: adds missing pieces, and removes deleted ones. */
-  private async correct(
+  private async correctAccount(
     accountTv: AccountTv,
     tv: TrackedTv,
     listed: readonly TvArtEntry[],
@@ -246,7 +250,7 @@ export class SentArtCloudSync implements SentArtListener {
       return id && live.has(id) && (!entry || isKnownToBeLater(trackedLastSentAt, entry.sentAt))
     }
     const missing = itemsOf([...known.values()].filter(isMissing))
-    for (const slice of slicesOf(missing)) await this.record(accountTv, 'record', slice)
+    for (const slice of slicesOf(missing)) await this.recordOnAccount(accountTv, 'record', slice)
     const corrected = new Set(missing.map(({ contentId }) => contentId))
     const contentIds = listed
       .filter(({ contentId, sentAt }) => {
@@ -257,7 +261,9 @@ export class SentArtCloudSync implements SentArtListener {
       .map(({ contentId }) => contentId)
     const { deviceKey } = accountTv
     if (contentIds.length > 0) {
-      await this.ask(accountTv, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds }))
+      await this.requestOrNull(accountTv, 'remove', (account) =>
+        account.removeTvArt({ deviceKey, contentIds }),
+      )
     }
     if (!this.missed.has(mapKeyOfAccountTv(accountTv))) this.removals.forgetAll(accountTv)
   }
@@ -271,7 +277,11 @@ export class SentArtCloudSync implements SentArtListener {
    * Tells the account about pieces that this computer sent before the user signed in. After one success for a user and
    * a TV, this does nothing more. Returns false if it has failed.
    */
-  private async backfill(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
+  private async reportEarlierPiecesOnce(
+    accountTv: AccountTv,
+    tv: TrackedTv,
+    live: ReadonlySet<string>,
+  ): Promise<boolean> {
     const { sentArt, storage } = this.options
     const mark = mapKeyOfAccountTv(accountTv)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
@@ -280,20 +290,27 @@ export class SentArtCloudSync implements SentArtListener {
     const items = itemsOf(
       pieces.filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId)),
     )
-    for (const slice of slicesOf(items)) if (!(await this.record(accountTv, 'backfill', slice))) return false
+    for (const slice of slicesOf(items))
+      if (!(await this.recordOnAccount(accountTv, 'backfill', slice))) return false
     if (this.userId() !== accountTv.userId) return false
     return storage.atomicWrite(BACKFILL_KEY, { ...marks(), [mark]: new Date(this.now()).toISOString() })
   }
 
-  private record({ ...accountTv }: AccountTv, label: string, items: TvArtCloudItem[]): Promise<unknown> {
+  private recordOnAccount(
+    { ...accountTv }: AccountTv,
+    label: string,
+    items: TvArtCloudItem[],
+  ): Promise<unknown> {
     const { platform = process.platform } = this.options
     const sentFrom = platform === 'darwin' ? 'mac' : platform === 'win32' ? 'windows' : platform
     const { deviceKey } = accountTv
-    return this.ask(accountTv, label, (account) => account.recordTvArt({ deviceKey, sentFrom, items }))
+    return this.requestOrNull(accountTv, label, (account) =>
+      account.recordTvArt({ deviceKey, sentFrom, items }),
+    )
   }
 
   /** Sends a request to the account. Null if the request fails, or if the user has signed out before it is sent. */
-  private ask<T>(
+  private requestOrNull<T>(
     accountTv: AccountTv,
     label: string,
     request: (account: AccountClient) => Promise<T>,

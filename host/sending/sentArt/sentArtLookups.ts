@@ -40,7 +40,7 @@ export function findTvsPerArtworkInAnyFraming(
       artwork.original?.id,
       normalizedOwnOrCatalogueUrlOf(artwork),
     ))
-      if (!areFromDifferentCatalogues({ source }, keys)) addLater(presences, Object.values(tvs))
+      if (!areFromDifferentCatalogues({ source }, keys)) keepLatestOfEachTv(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
 }
@@ -94,12 +94,13 @@ function tvsUnderKeys(state: SentArtState, { keys, source }: ArtworkKeys): TvPre
   const presences = new Map<TvKey, TvPresence>()
   for (const key of keys) {
     const known = state.artworks[key]
-    if (known && !areFromDifferentCatalogues(known, { source })) addLater(presences, Object.values(known.tvs))
+    if (known && !areFromDifferentCatalogues(known, { source }))
+      keepLatestOfEachTv(presences, Object.values(known.tvs))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
 }
 
-function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]): void {
+function keepLatestOfEachTv(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]): void {
   for (const presence of presences) {
     const { tvKey, state } = presence
     if (tvKey && state === 'present' && isFirstOrSentLater(presence, held.get(tvKey)))

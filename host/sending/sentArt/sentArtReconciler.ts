@@ -70,7 +70,7 @@ export class SentArtReconciler {
     const tv = this.savedOrConnectedTv(connection)
     const artList = await connection.art.getArtListOrThrow(options)
     if (artList.length === 0) void this.removeAllIfStillEmpty(connection)
-    else if (tv) await this.removeMissing(tv, artList)
+    else if (tv) await this.removeMissingAndSyncAccount(tv, artList)
     return { tv, artList }
   }
 
@@ -83,10 +83,10 @@ export class SentArtReconciler {
     if (connection.state !== 'ready') return
     const tv = this.savedOrConnectedTv(connection)
     const artList = await connection.art.getArtListOrThrow({ forceRefresh: true }).catch(() => null)
-    if (tv && artList) await this.removeMissing(tv, artList)
+    if (tv && artList) await this.removeMissingAndSyncAccount(tv, artList)
   }
 
-  private async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<void> {
+  private async removeMissingAndSyncAccount(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<void> {
     const { uploadLedger, sentArt, sentArtCloudSync } = this.context
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
     await uploadLedger.removeSurelyGone(tv, artList, Date.now() - NEW_PIECE_LISTED_WITHIN_MS)

@@ -99,7 +99,7 @@ export class SentArtRecord {
           },
         ]),
       )
-      if (!fromCloud) this.tellPresent(artwork, tv, piece)
+      if (!fromCloud) this.tellListenerOfPiece(artwork, tv, piece)
       return true
     })
   }
@@ -120,7 +120,7 @@ export class SentArtRecord {
         presence: this.presenceOf(tvKey, name, piece),
       }))
       await this.writeState(withPieces(this.store.read(), tvKey, added))
-      for (const { artwork, piece } of tracked) this.tellPresent(artwork, tv, piece)
+      for (const { artwork, piece } of tracked) this.tellListenerOfPiece(artwork, tv, piece)
     })
   }
 
@@ -132,7 +132,7 @@ export class SentArtRecord {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
       if (!tvKey || contentIds.length === 0) return false
-      this.tell('removed', (listener) => listener.onPiecesRemoved(tv, contentIds))
+      this.callListener('removed', (listener) => listener.onPiecesRemoved(tv, contentIds))
       return this.change((state) => withoutPieces(state, tvKey, contentIds))
     })
   }
@@ -238,14 +238,14 @@ export class SentArtRecord {
     }
   }
 
-  private tellPresent(
+  private tellListenerOfPiece(
     artwork: Artwork,
     tv: TrackedTv,
     { contentId, categoryId, lastSentAt }: SentPiece,
   ): void {
     if (!contentId) return
     const piece = { contentId, categoryId: categoryId || null, lastSentAt: lastSentAt || null }
-    this.tell('present', (listener) => listener.onPieceSent(artwork, tv, piece))
+    this.callListener('present', (listener) => listener.onPieceSent(artwork, tv, piece))
   }
 
   private async change(edit: (state: SentArtState) => SentArtState): Promise<boolean> {
@@ -256,7 +256,7 @@ export class SentArtRecord {
     return true
   }
 
-  private tell(change: 'present' | 'removed', call: (listener: SentArtListener) => void): void {
+  private callListener(change: 'present' | 'removed', call: (listener: SentArtListener) => void): void {
     try {
       if (this.listener) call(this.listener)
     } catch (error) {

@@ -30,7 +30,7 @@ export class SentArtStore {
     const inParts: Artworks = isWhole(head) ? {} : artworks
     const changed: Record<string, Record<string, ArtworkOnTvs>> = {}
     const partOf = (key: string) => {
-      const part = numberOf(key)
+      const part = partNumberOf(key)
       return (changed[partKeys[part]!] ??= isWhole(head) ? {} : { ...(parts[part] as Artworks | null) })
     }
     for (const [key, artwork] of Object.entries(state.artworks)) {
@@ -87,7 +87,7 @@ function contentIndexOf(
 const firstSent = ({ tvs }: ArtworkOnTvs): string =>
   Object.values(tvs).reduce((first, { lastSentAt }) => (lastSentAt < first ? lastSentAt : first), '~')
 
-function numberOf(key: string): number {
+function partNumberOf(key: string): number {
   let hash = 0
   for (let i = 0; i < key.length; i++) hash = (hash * 31 + key.charCodeAt(i)) | 0
   return hash & (partKeys.length - 1)

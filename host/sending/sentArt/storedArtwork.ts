@@ -30,7 +30,7 @@ const KEPT_TAGS = 8
 const firstAddress = (...urls: (string | null | undefined)[]): string | null =>
   urls.find((url) => url && !url.startsWith('data:')) ?? null
 
-const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
+const firstPresentOrNull = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
 /**
  * Returns only those fields of an artwork that are stored after a send. They are enough to show its title, to recognise
@@ -39,14 +39,14 @@ const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(
 export function storedFieldsOf(artwork: Artwork): ArtworkRecord {
   const { urls, recipe, original, sourceItemId } = artwork
   const originalId = original?.id ?? null
-  const source = first(original?.source, artwork.source)
+  const source = firstPresentOrNull(original?.source, artwork.source)
   return {
     kind: artwork.localPath ? 'local' : 'remote',
-    id: first(artwork.id, originalId, artwork.assetId),
+    id: firstPresentOrNull(artwork.id, originalId, artwork.assetId),
     title: titleOrUsernameToStore(artwork),
     source,
     remoteImageSource: source,
-    sourceItemId: first(sourceItemId, originalId),
+    sourceItemId: firstPresentOrNull(sourceItemId, originalId),
     sourceImageId: originalId,
     remoteImageId: originalId,
     metadata: snapshotOfMetadata(artwork.metadata),
@@ -94,16 +94,16 @@ export function artworkFromUrlOrAssetId({
 }
 
 function snapshotOfMetadata(metadata: ArtworkMetadata | null | undefined): ArtworkMetadata | null {
-  const kept = METADATA_FIELDS.map((field) => [field, normalized(metadata?.[field])] as const).filter(
-    ([, value]) => value !== null,
-  )
+  const kept = METADATA_FIELDS.map(
+    (field) => [field, normalizeMetadataValue(metadata?.[field])] as const,
+  ).filter(([, value]) => value !== null)
   return kept.length > 0 ? Object.fromEntries(kept) : null
 }
 
-function normalized(value: unknown): unknown {
+function normalizeMetadataValue(value: unknown): unknown {
   if (typeof value === 'string') return value.trim() || null
   if (typeof value === 'number') return Number.isFinite(value) ? value : null
   if (!Array.isArray(value)) return null
-  const items = value.map(normalized).filter(Boolean).slice(0, KEPT_TAGS)
+  const items = value.map(normalizeMetadataValue).filter(Boolean).slice(0, KEPT_TAGS)
   return items.length > 0 ? items : null
 }

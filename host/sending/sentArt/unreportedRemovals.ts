@@ -16,7 +16,7 @@ export class UnreportedRemovals {
     this.replace(tv, { ...this.of(tv), ...added })
   }
 
-  /** For pieces that the account has deleted too, or that are on the TV again. */
+  /** Call this for pieces that the account has deleted too, or that are on the TV again. */
   forget(tv: AccountTv, contentIds: readonly string[]): void {
     const kept = Object.entries(this.of(tv)).filter(([id]) => !contentIds.includes(id))
     this.replace(tv, Object.fromEntries(kept))
