@@ -26,7 +26,7 @@ export function createUploads({ folder, images, transfers, connectionTo }: Uploa
     images,
     files: {
       isMasBuild: () => false,
-      isInOwnFolder: () => true,
+      isSandboxSafePath: () => true,
       copyToTemp: async (path) => path,
       deleteTemp: async () => false,
     },

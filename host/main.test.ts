@@ -136,7 +136,7 @@ describe('One copy', () => {
   test('a second launch hands over a sign-in link, the current scheme first', async () => {
     const options = onboarded()
     const { host, desktop } = await start(options)
-    const handled = vi.spyOn(host.signInCallbacks, 'askAboutSignInLink')
+    const handled = vi.spyOn(host.signInCallbacks, 'handleIncomingAuthCallbackUrl')
     desktop.fire('second-instance', ['--x', 'kelvaro://auth/callback?a=1', 'orvella://auth/callback?a=2'])
     expect(handled.mock.calls).toEqual([['orvella://auth/callback?a=2']])
   })

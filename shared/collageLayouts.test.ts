@@ -9,7 +9,7 @@ import {
   getCollageDividers,
   getCollageGeometry,
   getCollagePreviewLayout,
-  getCollageCoverCropPct,
+  getCoverCropPct,
   getSpanCellCrops,
   isPortableCollageRecipe,
   moveCollageDivider,
@@ -182,12 +182,8 @@ describe('geometry', () => {
   })
 
   it.each([
-    [
-      'fills the slot',
-      getCollageCoverCropPct({ width: 4000, height: 3000 }, 16 / 9),
-      crop(0, 0.125, 1, 0.75),
-    ],
-    ['is null for a photo without a width', getCollageCoverCropPct({ width: 0, height: 100 }, 1), null],
+    ['fills the slot', getCoverCropPct({ width: 4000, height: 3000 }, 16 / 9), crop(0, 0.125, 1, 0.75)],
+    ['is null for a photo without a width', getCoverCropPct({ width: 0, height: 100 }, 1), null],
     [
       'keeps its centre',
       adaptCropPctToAspect(crop(0, 0, 1, 1), { width: 4000, height: 3000 }, 1),

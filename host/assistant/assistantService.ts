@@ -47,7 +47,7 @@ export class AssistantService {
     })
     this.assistantControlServer = server
     server.start()
-    this.installLauncherOnce(host)
+    this.getAssistantAdapterLaunch(host)
   }
 
   stop(): void {
@@ -59,7 +59,7 @@ export class AssistantService {
     const { platform, paths } = host.desktop
     return {
       ...status,
-      launch: this.installLauncherOnce(host),
+      launch: this.getAssistantAdapterLaunch(host),
       claudeDesktop: claudeDesktopExtensionState({
         disk: readExtensionStateFromDisk({ platform, home: paths.home, env: process.env }),
         liveClients: status?.connections ?? [],
@@ -89,7 +89,7 @@ export class AssistantService {
       : { ok: true }
   }
 
-  private installLauncherOnce(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
+  private getAssistantAdapterLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
     return (this.launch ??= installLauncherIfPossible(host))
   }
 }

@@ -54,12 +54,12 @@ export function resolveImageInput(
     throw new ImageInputError('Pass exactly one of image_url, image_path or image_data.')
   }
   const value = String(given[0])
-  if (given[0] === image_path) return imageFromPath(value)
-  if (given[0] === image_data) return imageFromData(value, tempDir)
+  if (given[0] === image_path) return fromPath(value)
+  if (given[0] === image_data) return fromData(value, tempDir)
   const url = value.trim()
-  if (url.startsWith('data:')) return imageFromData(url, tempDir)
+  if (url.startsWith('data:')) return fromData(url, tempDir)
   const path = pathOfLocalFileUrl(url)
-  if (path !== null) return imageFromPath(path)
+  if (path !== null) return fromPath(path)
   if (!isWebAddress(url)) {
     throw new ImageInputError(
       'image_url must be an http(s) link. For a file on this computer use image_path.',
@@ -68,7 +68,7 @@ export function resolveImageInput(
   return { kind: 'url', url, cleanup: () => {} }
 }
 
-function imageFromPath(given: string): ImageFile {
+function fromPath(given: string): ImageFile {
   const path = given.replace(/^~(?=[/\\]|$)/, () => homedir())
   if (!isAbsolute(path)) {
     throw new ImageInputError(
@@ -110,7 +110,7 @@ function firstBytes(path: string): Buffer {
   }
 }
 
-function imageFromData(given: string, tempDir: string): ImageFile {
+function fromData(given: string, tempDir: string): ImageFile {
   const text = given.trim()
   const encoded = text.startsWith('data:') ? text.slice(text.indexOf(',') + 1) : text
   return writeImageData(Buffer.from(encoded, 'base64'), tempDir)

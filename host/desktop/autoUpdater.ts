@@ -57,16 +57,16 @@ export class AutoUpdater {
   setupAutoUpdater(): void {
     const { updater } = this
     if (!updater)
-      return this.setAndReportState({ status: 'unsupported', resolution: null, checkedAt: Date.now() })
+      return this.setUpdaterState({ status: 'unsupported', resolution: null, checkedAt: Date.now() })
 
     const { pushes } = this.context
     const calm = { error: null, resolution: null }
     updater.on('checking-for-update', () => {
-      if (!this.isReady) this.setAndReportState({ status: 'checking', ...calm, checkedAt: Date.now() })
+      if (!this.isReady) this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() })
     })
     updater.on('update-available', (info) => {
       if (this.isReady && info.version === this.state.info?.version) return
-      this.setAndReportState({
+      this.setUpdaterState({
         status: 'available',
         info: { ...info },
         progress: 0,
@@ -76,7 +76,7 @@ export class AutoUpdater {
       pushes.toMainOrOnboardingWindow('updater.onUpdateAvailable', { ...info })
     })
     updater.on('update-not-available', (info) => {
-      this.setAndReportState({
+      this.setUpdaterState({
         status: 'idle',
         info: { ...info },
         progress: 0,
@@ -85,11 +85,11 @@ export class AutoUpdater {
       })
     })
     updater.on('download-progress', (progress) => {
-      this.setAndReportState({ status: 'downloading', progress: Math.round(progress.percent), ...calm })
+      this.setUpdaterState({ status: 'downloading', progress: Math.round(progress.percent), ...calm })
       pushes.toMainOrOnboardingWindow('updater.onDownloadProgress', { ...progress })
     })
     updater.on('update-downloaded', (info) => {
-      this.setAndReportState({
+      this.setUpdaterState({
         status: 'ready',
         info: { ...info },
         progress: 100,
@@ -136,7 +136,7 @@ export class AutoUpdater {
   async check(): Promise<UpdaterState> {
     const { updater } = this
     if (!updater || this.reportLocationIssue() || this.isBusy) return this.getUpdaterStateSnapshot()
-    this.setAndReportState({ status: 'checking', error: null, resolution: null, checkedAt: Date.now() })
+    this.setUpdaterState({ status: 'checking', error: null, resolution: null, checkedAt: Date.now() })
     try {
       await updater.checkForUpdates()
     } catch (error) {
@@ -153,7 +153,7 @@ export class AutoUpdater {
     const issue = this.reportLocationIssue()
     if (issue) return { ok: false, reason: issue.code, message: issue.message }
     if (this.isBusy) return { ok: true, alreadyInProgress: true }
-    this.setAndReportState({ status: 'downloading', progress: 0, error: null, resolution: null })
+    this.setUpdaterState({ status: 'downloading', progress: 0, error: null, resolution: null })
     updater.downloadUpdate().catch((error: Error) => {
       console.error('Update download failed:', error)
       this.setErrorState(error)
@@ -175,7 +175,7 @@ export class AutoUpdater {
     this.isInstalling = true
     quitting.isQuitting = true
     quitting.isQuitPromptInProgress = false
-    this.setAndReportState({ status: 'installing', error: null, resolution: null })
+    this.setUpdaterState({ status: 'installing', error: null, resolution: null })
     // The installation starts a moment later, so that the window still gets the answer to its request.
     setImmediate(() => updater.quitAndInstall())
     return { ok: true, action: 'install-update' }
@@ -206,7 +206,7 @@ export class AutoUpdater {
     return this.state.status === 'downloading' || this.isReady
   }
 
-  private setAndReportState(patch: Partial<UpdaterState>): void {
+  private setUpdaterState(patch: Partial<UpdaterState>): void {
     const { pushes, userMessages } = this.context
     const { status } = this.state
     this.state = { ...this.state, ...patch }
@@ -238,7 +238,7 @@ export class AutoUpdater {
   }
 
   private setUpdaterLocationIssue(issue: UpdaterLocationIssue): void {
-    this.setAndReportState({
+    this.setUpdaterState({
       status: 'error',
       info: null,
       progress: 0,
@@ -261,7 +261,7 @@ export class AutoUpdater {
   }
 
   private setErrorState({ message }: Error): void {
-    this.setAndReportState({ status: 'error', error: message, resolution: null, checkedAt: Date.now() })
+    this.setUpdaterState({ status: 'error', error: message, resolution: null, checkedAt: Date.now() })
   }
 }
 

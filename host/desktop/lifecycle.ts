@@ -36,7 +36,7 @@ export async function openStorageOrExitIfRunning({
  */
 export function listenToLaunches(host: Host): void {
   const { desktop, quitting, settings, signInCallbacks, windows } = host
-  desktop.on('open-url', (url) => void signInCallbacks.askAboutSignInLink(url))
+  desktop.on('open-url', (url) => void signInCallbacks.handleIncomingAuthCallbackUrl(url))
   desktop.on('second-instance', (argv, wasOpenedAtLogin) => {
     signInCallbacks.askAboutSignInLinkIn(argv)
     // On some Linux desktops, Orvella keeps running after a logout, and the next login starts it again.

@@ -32,7 +32,7 @@ interface Context {
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiecesListedByAccount'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<PictureWork, 'readStoredSizeAndFormat' | 'createThumbnailOfPortraitPanelFile'>
-  files: Pick<FileSystemService, 'isMasBuild' | 'isInOwnFolder' | 'copyToTemp' | 'deleteTemp'>
+  files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOrGiven' | 'to'>
   pushes: Pick<Pushes, 'toMainOrOnboardingWindow'>
@@ -249,7 +249,7 @@ export class PictureUploads {
   /** Calls `work` with a readable path. In the App Store build, a file outside the sandbox must be copied first. */
   private async withReadablePath<T>(imagePath: string, work: (path: string) => Promise<T>): Promise<T> {
     const { files } = this.context
-    if (!files.isMasBuild() || files.isInOwnFolder(imagePath)) return work(imagePath)
+    if (!files.isMasBuild() || files.isSandboxSafePath(imagePath)) return work(imagePath)
     const copy = await files.copyToTemp(imagePath)
     try {
       return await work(copy)

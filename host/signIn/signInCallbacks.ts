@@ -49,11 +49,11 @@ export class SignInCallbacks {
    */
   askAboutSignInLinkIn(argv: readonly string[]): void {
     const url = findOrvellaLinkIn(argv)
-    if (url) this.askAboutSignInLink(url)
+    if (url) this.handleIncomingAuthCallbackUrl(url)
   }
 
   /** If the address is a sign-in link, asks the user whether to sign in. Ignores all other addresses. */
-  askAboutSignInLink(url: string): void {
+  handleIncomingAuthCallbackUrl(url: string): void {
     const payload = extractAuthCallbackPayload(url)
     if (!payload) return
     void this.askAndDeliver(payload).catch((error: unknown) =>

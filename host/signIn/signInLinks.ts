@@ -6,14 +6,14 @@ import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/ac
  */
 export const AUTH_CALLBACK_SCHEME = 'orvella'
 /** The URL schemes of the sign-in links that Orvella accepts. Earlier versions used `kelvaro`. */
-const ACCEPTED_SIGN_IN_SCHEMES = ['orvella', 'kelvaro'] as const
+const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
 /** The port on this computer to which the browser returns after a sign-in. The account server allows no other. */
 export const OAUTH_CALLBACK_PORT = 17834
 /** The user sees this text instead of the provider's own error message, which only goes to the log. */
 export const SIGN_IN_FAILED_MESSAGE = 'Something went wrong. Please try again later.'
 
 export function findOrvellaLinkIn(argv: readonly string[]): string | null {
-  for (const scheme of ACCEPTED_SIGN_IN_SCHEMES) {
+  for (const scheme of LEGACY_AUTH_CALLBACK_SCHEMES) {
     const url = argv.find((argument) => argument.startsWith(`${scheme}://`))
     if (url) return url
   }
@@ -35,7 +35,7 @@ export function extractAuthCallbackPayload(address: unknown): AuthCallbackPayloa
   const callbackUrl = typeof address === 'string' ? address.trim() : ''
   if (!URL.canParse(callbackUrl)) return null
   const { protocol, host, pathname, searchParams, hash } = new URL(callbackUrl)
-  const known = ACCEPTED_SIGN_IN_SCHEMES.some((scheme) => protocol === `${scheme}:`)
+  const known = LEGACY_AUTH_CALLBACK_SCHEMES.some((scheme) => protocol === `${scheme}:`)
   if (!known || host !== 'auth' || pathname !== '/callback') return null
 
   const fragment = new URLSearchParams(hash.slice(1))

@@ -46,7 +46,7 @@ beforeEach(() => {
 })
 
 describe('on the App Store build', () => {
-  const grant = (path: string) => files.saveGrant(path, fakeGrantForPath(path))
+  const grant = (path: string) => files.saveSecurityScopedBookmark(path, fakeGrantForPath(path))
 
   it('uses the grant of the nearest folder for each path, each grant only once, and releases them in reverse order', async () => {
     start('mac-app-store')
@@ -83,7 +83,7 @@ describe('on the App Store build', () => {
       code: 'FOLDER_NOT_GRANTED',
     })
     expect(operation).not.toHaveBeenCalled()
-    expect(files.findGrantCovering(join(folder, 'Pictures/a'))).not.toBeNull()
+    expect(files.getBookmarkEntry(join(folder, 'Pictures/a'))).not.toBeNull()
   })
 
   it.each([
@@ -116,7 +116,7 @@ describe('on the App Store build', () => {
     await grant(library)
     const missing = files.withScopedAccess(library, () => readFileSync(join(library, 'gone')))
     await expect(missing).rejects.toMatchObject({ code: 'ENOENT' })
-    expect(files.findGrantCovering(library)).toMatchObject({ bookmark: fakeGrantForPath(library) })
+    expect(files.getBookmarkEntry(library)).toMatchObject({ bookmark: fakeGrantForPath(library) })
   })
 
   describe('asks for the save folder', () => {
@@ -181,7 +181,7 @@ describe('on every other build', () => {
     expect(await files.ensureFolderAccess('../anywhere')).toBe('../anywhere')
     expect(await files.withScopedAccess('/anywhere', () => 1)).toBe(1)
     expect(await files.selectSaveFolder()).toBe(join(folder, 'chosen'))
-    await files.saveGrant('/anywhere', 'grant')
+    await files.saveSecurityScopedBookmark('/anywhere', 'grant')
     expect(await storedGrants()).toEqual({})
     expect(accesses()).toEqual([])
   })

@@ -51,7 +51,7 @@ export class FileSystemService extends FolderGrants {
       filters: [SAVED_IMAGES],
     })
     if (canceled || !path) return null
-    await this.saveGrant(path, grant)
+    await this.saveSecurityScopedBookmark(path, grant)
     return path
   }
 
@@ -168,7 +168,7 @@ export class FileSystemService extends FolderGrants {
   private async choosePathsAndSaveGrants(options: OpenDialogOptions): Promise<string[] | null> {
     const { canceled, paths, grants } = await this.desktop.showOpenDialog({ ...options, wantGrants: true })
     if (canceled || paths.length === 0) return null
-    await this.saveGrantsFromDialog(paths, grants)
+    await this.registerDialogBookmarks(paths, grants)
     return paths
   }
 

@@ -42,13 +42,13 @@ export class FolderGrants {
   }
 
   /** Whether a path is in one of Orvella's own folders, which need no grant: those for data and for temporary files. */
-  isInOwnFolder(path: string): boolean {
+  isSandboxSafePath(path: string): boolean {
     const { temp, userData } = this.desktop.paths
     return [temp, userData].some((folder) => isSubPath(folder, path))
   }
 
   /** Stores the permission for a path. Does nothing if there is no bookmark, or if this build needs no grants. */
-  async saveGrant(path: string, bookmark: string | null | undefined): Promise<void> {
+  async saveSecurityScopedBookmark(path: string, bookmark: string | null | undefined): Promise<void> {
     if (!this.isMasBuild() || !path || !bookmark) return
     const grant: FolderGrant = { bookmark, updatedAt: new Date(this.now()).toISOString() }
     await this.storage.atomicWrite(GRANTS_KEY, { ...this.grants(), [resolve(path)]: grant })
@@ -58,7 +58,7 @@ export class FolderGrants {
    * Returns the grant for a path, or for the nearest folder that contains it. Null if there is no grant, or if
    * this build needs none.
    */
-  findGrantCovering(path: string): CoveringGrant | null {
+  getBookmarkEntry(path: string): CoveringGrant | null {
     if (!this.isMasBuild()) return null
     const grants = this.grants()
     const key = Object.keys(grants)
@@ -67,13 +67,13 @@ export class FolderGrants {
     return key ? { key, bookmark: grants[key]?.bookmark ?? null } : null
   }
 
-  private async deleteGrant(key: string): Promise<void> {
+  private async removeBookmarkByKey(key: string): Promise<void> {
     const { [key]: removed, ...others } = this.grants()
     if (this.isMasBuild() && removed) await this.storage.atomicWrite(GRANTS_KEY, others)
   }
 
   /** Whether the bookmark still allows writing into the folder. Creates the folder if it is missing. */
-  async createFolderAndTestGrant(bookmark: string | null, folder: string): Promise<boolean> {
+  async bookmarkGrantsAccess(bookmark: string | null, folder: string): Promise<boolean> {
     if (!bookmark) return false
     let stop: (() => void) | null = null
     try {
@@ -89,11 +89,11 @@ export class FolderGrants {
   }
 
   /** Stores the permissions for the paths that the user has chosen in a dialog. `bookmarks` has one for each path. */
-  protected async saveGrantsFromDialog(
+  protected async registerDialogBookmarks(
     paths: readonly string[],
     bookmarks: readonly string[] = [],
   ): Promise<void> {
-    for (const [i, path] of paths.entries()) await this.saveGrant(path, bookmarks[i])
+    for (const [i, path] of paths.entries()) await this.saveSecurityScopedBookmark(path, bookmarks[i])
   }
 
   /**
@@ -101,14 +101,14 @@ export class FolderGrants {
    * necessary. Throws if the user cancels or chooses another folder that doesn't contain `folder`. Returns the folder.
    */
   async ensureFolderAccess(folder: string): Promise<string> {
-    if (!this.isMasBuild() || !folder || this.isInOwnFolder(folder)) return folder
+    if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
     const target = resolve(folder)
     const name = nameOf(target)
-    const stored = this.findGrantCovering(target)
-    if (stored && (await this.createFolderAndTestGrant(stored.bookmark, target))) return target
+    const stored = this.getBookmarkEntry(target)
+    if (stored && (await this.bookmarkGrantsAccess(stored.bookmark, target))) return target
     if (stored) {
       console.warn(`[Files] The grant for ${stored.key} no longer works`)
-      await this.deleteGrant(stored.key)
+      await this.removeBookmarkByKey(stored.key)
     }
     const { canceled, paths, grants } = await this.desktop.showOpenDialog({
       kind: 'folder',
@@ -132,16 +132,16 @@ export class FolderGrants {
       codedError('FOLDER_NOT_GRANTED', `Orvella needs access to "${name}"${rest}`)
     if (!chosen) throw createAccessError(' to save images. Select that folder to continue.')
     if (!isSubPath(chosen, target)) throw createAccessError('. Please choose that folder to continue.')
-    await this.saveGrant(chosen, grants?.[0])
+    await this.saveSecurityScopedBookmark(chosen, grants?.[0])
     return target
   }
 
   private async deleteGrantsCovering(paths: readonly string[]): Promise<void> {
     for (const path of paths) {
-      const grant = this.findGrantCovering(path)
+      const grant = this.getBookmarkEntry(path)
       if (!grant) continue
       console.warn(`[Files] Forgetting the grant for ${grant.key}: access was refused`)
-      await this.deleteGrant(grant.key)
+      await this.removeBookmarkByKey(grant.key)
     }
   }
 
@@ -156,9 +156,9 @@ export class FolderGrants {
     const accesses = new Map<string, () => void>()
     try {
       for (const path of [paths].flat()) {
-        if (typeof path !== 'string' || !path.trim() || this.isInOwnFolder(path)) continue
+        if (typeof path !== 'string' || !path.trim() || this.isSandboxSafePath(path)) continue
         scoped.push(resolve(path))
-        const bookmark = this.findGrantCovering(path)?.bookmark
+        const bookmark = this.getBookmarkEntry(path)?.bookmark
         if (!bookmark) throw codedError('FOLDER_NOT_GRANTED', lostAccessMessage(path))
         if (!accesses.has(bookmark)) accesses.set(bookmark, this.startAccess(bookmark))
       }

@@ -61,7 +61,7 @@ describe('Pictures from disk', () => {
 
     desktop.brokenGrants.add(fakeGrantForPath(folder))
     await expect(ask('file.readAsDataURL', picture)).rejects.toMatchObject({ code: 'LIBRARY_ACCESS_DENIED' })
-    expect(files.findGrantCovering(picture)).toBeNull()
+    expect(files.getBookmarkEntry(picture)).toBeNull()
     expect(await show()).toBe(403)
 
     desktop.brokenGrants.clear()

@@ -25,7 +25,7 @@ export function clampEachCropValue(cropFractions: Loose<CropPct>): CropPct | nul
  * The largest centred crop with this aspect ratio, for a collage. Null if a size or the aspect ratio isn't positive.
  * For single pictures, use `computeCoverCropPct`: stored recipes depend on its slightly different results.
  */
-export function getCollageCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {
+export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {
   const { width, height } = imageSize
   if (!(width > 0 && height > 0 && aspectRatio > 0)) return null
   const cropWidth = Math.min(width, height * aspectRatio)

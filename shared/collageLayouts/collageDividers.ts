@@ -38,7 +38,7 @@ function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): re
  * Converts the dividers that the user has moved from one tree to the other, so that the collage looks the same. Null if
  * the other tree can't describe this layout.
  */
-function convertToOtherTree(
+function convertFlow(
   template: CollageTemplate,
   flow: CollageFlow,
   splits: CollageSplits = {},
@@ -72,7 +72,7 @@ export function listDividers(template: CollageTemplate, settings: CollageSetting
       flow: flowOfTree,
     }))
   const own = linesOf(flow, settings.splits)
-  const converted = convertToOtherTree(template, flow, settings.splits)
+  const converted = convertFlow(template, flow, settings.splits)
   if (!converted) return own
   return [...own, ...linesOf(converted.flow, converted.splits)].filter(
     (line) => line.nodeId !== mainOrAlternativeLayout(template, line.flow).id,
@@ -108,7 +108,7 @@ export function moveCollageDivider(
     splits: normalized.splits ?? {},
   }
   if (flow && flow !== current.flow) {
-    const converted = convertToOtherTree(template, current.flow, current.splits)
+    const converted = convertFlow(template, current.flow, current.splits)
     if (converted?.flow !== flow) return normalized
     current = converted
   }

@@ -32,7 +32,7 @@ export const LOCAL_SOURCES: readonly string[] = ['', 'local', 'collage']
  * Returns the source and the id that identify a photo in a collage's key. For a library file that was made from a
  * catalogue picture, the id is that of the catalogue picture, but the source is "local".
  */
-export function sourceAndIdOfPhoto(photo: Artwork): { source: string; id: string | null } {
+export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
   const { original, source, localPath } = photo
   const id = original?.id || photo.assetId || photo.id || photo.fileHash || localPath
   return { source: source || (localPath ? 'local' : 'remote'), id: id ? String(id) : null }

@@ -4,7 +4,12 @@ import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMa
 import { hashString, toOrientationMode } from '../frameMatting'
 import { clampEachCropValue } from './collageCrops'
 import type { CollageImageSnapshot } from './collagePhotos'
-import { LOCAL_SOURCES, findOnlinePhotoUrl, sourceAndIdOfPhoto, snapshotCollageImage } from './collagePhotos'
+import {
+  LOCAL_SOURCES,
+  findOnlinePhotoUrl,
+  normalizeCellSourceRef,
+  snapshotCollageImage,
+} from './collagePhotos'
 import type { CollageSettings } from './collageSettings'
 import { normalizeCollageSettings } from './collageSettings'
 import { getCollageTemplate } from './templates'
@@ -102,7 +107,7 @@ function toRecipeCell(cell: CollageEditorCell | null | undefined): CollageRecipe
   const cropPct = clampEachCropValue(cell.cropPct)
   const imageSize = normalizeImageSize(cell.imageSize)
   return {
-    ...sourceAndIdOfPhoto(cell.image),
+    ...normalizeCellSourceRef(cell.image),
     ...(cropPct && { cropPct }),
     ...(imageSize && { imageSize }),
     image,

@@ -110,7 +110,7 @@ export function normalizeMatSettings(settings: Loose<MatSettings> = {}): MatSett
  * Returns the borders of a mat whose four borders are equally wide in pixels. `borderPct` is the width of the borders
  * in per cent of the panel's short side.
  */
-export function getEquallyWideBorders(
+export function getLinkedInsetPcts(
   borderPct: number,
   orientationMode: OrientationMode = 'landscape',
 ): MatBorders {
@@ -144,15 +144,15 @@ export function adaptLinkedMatToOrientation<Mat extends MatPresetSettings>(
 ): Mat {
   const other = orientationMode === 'portrait' ? 'landscape' : 'portrait'
   const borderPct = getLinkedBorderPct(mat, other)
-  const borders = Object.entries(getEquallyWideBorders(borderPct, other))
+  const borders = Object.entries(getLinkedInsetPcts(borderPct, other))
   const isMadeForOther = borders.every(([side, pct]) => Math.abs(mat[side as keyof MatBorders] - pct) < 0.001)
-  return mat.linked && isMadeForOther ? { ...mat, ...getEquallyWideBorders(borderPct, orientationMode) } : mat
+  return mat.linked && isMadeForOther ? { ...mat, ...getLinkedInsetPcts(borderPct, orientationMode) } : mat
 }
 
 /** A disabled mat with the default look. Its four borders are equally wide in pixels. */
 export const createDefaultMatSettings = (orientationMode: OrientationMode = 'landscape'): MatSettings => ({
   ...DEFAULT_MAT_SETTINGS,
-  ...getEquallyWideBorders(DEFAULT_MAT_SETTINGS.topPct, orientationMode),
+  ...getLinkedInsetPcts(DEFAULT_MAT_SETTINGS.topPct, orientationMode),
 })
 
 /**

@@ -19,9 +19,9 @@ export class LibraryAccessCheck {
 
   async checkLibraryPermission({ promptIfMissing = false } = {}): Promise<LibraryAccess> {
     const path = this.folder.saveFolderPath
-    if (!this.files.isMasBuild() || path === null || this.files.isInOwnFolder(path)) return { ok: true }
-    const grant = this.files.findGrantCovering(path)
-    if (grant && (await this.files.createFolderAndTestGrant(grant.bookmark, path))) return { ok: true }
+    if (!this.files.isMasBuild() || path === null || this.files.isSandboxSafePath(path)) return { ok: true }
+    const grant = this.files.getBookmarkEntry(path)
+    if (grant && (await this.files.bookmarkGrantsAccess(grant.bookmark, path))) return { ok: true }
     if (!promptIfMissing || this.askedFor === path) return { ok: false, reason: 'missing-bookmark', path }
 
     // Set before the dialog opens, so that other requests don't open a second dialog.

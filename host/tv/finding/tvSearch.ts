@@ -58,14 +58,14 @@ export class TvSearch {
   async run(): Promise<SearchResult> {
     const candidates = getCandidateSubnets(this.context.lan.interfaces())
     await this.context.log('Resolved candidate subnets for fallback scan', { candidates })
-    await this.searchBySsdp(candidates)
+    await this.ssdpDiscovery(candidates)
     const scan = await this.scanLocalNetworks(candidates.length > 0 ? candidates : [FALLBACK_SUBNET])
     return { tvs: [...this.foundDevices.values()], ssdp: this.ssdp, scan }
   }
 
   // SSDP
 
-  private async searchBySsdp(candidates: CandidateSubnet[]): Promise<void> {
+  private async ssdpDiscovery(candidates: CandidateSubnet[]): Promise<void> {
     const { lan, log, limits } = this.context
     await log('Starting SSDP discovery')
     const timeIsUp = pause(limits.ssdp)
@@ -99,7 +99,7 @@ export class TvSearch {
     if (!mayHaveArtMode(info)) {
       const skipped = { ip, port, type: deviceTypeOf(info) }
       await this.context.log('Skipping SSDP device because it is not a TV with art mode', skipped, 'debug')
-    } else if (this.reportIfNew('ssdp', toDiscoveredTv(ip, port, info, { name, id }))) {
+    } else if (this.storeFoundDevice('ssdp', toDiscoveredTv(ip, port, info, { name, id }))) {
       this.ssdp.addedCount += 1
     }
   }
@@ -122,7 +122,7 @@ export class TvSearch {
       const counts = { interfaceName, address, subnet, ...noHosts }
       await log('Scanning subnet for TVs', candidate)
       const probes = Array.from({ length: HOSTS_PER_SUBNET }, async (_, i) => {
-        const result = await this.checkAddress(`${subnet}.${i + 1}`)
+        const result = await this.checkTvPort(`${subnet}.${i + 1}`)
         count(counts, result)
         count(scan, result)
         const scanned = scan.scannedHosts
@@ -138,7 +138,7 @@ export class TvSearch {
     return scan
   }
 
-  private async checkAddress(ip: string): Promise<ProbeResult> {
+  private async checkTvPort(ip: string): Promise<ProbeResult> {
     const answer = await this.askForDeviceInfo(ip, [8001, 8002], 'Port scan probe failed')
     if (!answer) return 'no_response'
     const { info, port } = answer
@@ -152,7 +152,7 @@ export class TvSearch {
       )
       return 'non_frame'
     }
-    return this.reportIfNew('port_scan', toDiscoveredTv(ip, port, info)) ? 'found' : 'duplicate'
+    return this.storeFoundDevice('port_scan', toDiscoveredTv(ip, port, info)) ? 'found' : 'duplicate'
   }
 
   // Methods that both the SSDP search and the scan use
@@ -178,7 +178,7 @@ export class TvSearch {
    * Reports a TV, unless it was reported before: a TV may answer the SSDP request several times, and also the scan.
    * Returns true if the TV was new.
    */
-  private reportIfNew(source: 'ssdp' | 'port_scan', tv: DiscoveredTv): boolean {
+  private storeFoundDevice(source: 'ssdp' | 'port_scan', tv: DiscoveredTv): boolean {
     const { ip, name, modelName, port } = tv
     if (this.foundDevices.has(ip)) return false
     this.foundDevices.set(ip, tv)

@@ -4,11 +4,11 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Tag } from '../../parts/Tag'
 import { AiUsageMeter } from './AiUsageMeter'
-import type { PaintingOrder } from './requestPainting'
+import type { AiRecap } from './requestPainting'
 import styles from './AiRecapDialog.module.css'
 
 interface AiRecapDialogProps {
-  recap: PaintingOrder | null
+  recap: AiRecap | null
   onPaint(): void
   onCancel(): void
 }
@@ -53,7 +53,7 @@ function ignoreHeldKeys(event: KeyboardEvent) {
   if (event.repeat && (event.key === 'Enter' || event.key === ' ')) event.preventDefault()
 }
 
-function Recap({ mode, picture, words, style, styleThumb, orientation, usage }: PaintingOrder) {
+function Recap({ mode, picture, words, style, styleThumb, orientation, usage }: AiRecap) {
   return (
     <div className={styles.recap}>
       {picture && (

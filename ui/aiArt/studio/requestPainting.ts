@@ -10,7 +10,7 @@ import { paintingFailureText, usageFromFailure } from './paintingFailure'
 import { withPaintingUnderWay } from './paintingUnderWay'
 
 /** An order as it was when the user clicked "Generate". Later changes in the studio have no effect on it. */
-export interface PaintingOrder {
+export interface AiRecap {
   mode: PaintingMode
   /** The photo to paint or, for an idea, the inspiration photo, if there is one. */
   picture: PreparedPhoto | null
@@ -55,7 +55,7 @@ export function sendAnswersToStudio(studio: OpenStudio): () => void {
  * the user gets a message, and a painting that the server hasn't stored is saved in the library. `previewUrl` is the
  * picture to show in the meantime.
  */
-export async function requestPainting(order: PaintingOrder, previewUrl: string | null): Promise<void> {
+export async function requestPainting(order: AiRecap, previewUrl: string | null): Promise<void> {
   const { mode, picture, words, style, orientation } = order
   const pending = {
     mode,
@@ -96,7 +96,7 @@ export async function requestPainting(order: PaintingOrder, previewUrl: string |
 
 function toPainting(
   { url, thumbUrl, width, height, saved }: PaintingAnswer,
-  { mode, words, style, orientation }: PaintingOrder,
+  { mode, words, style, orientation }: AiRecap,
   previewUrl: string | null,
 ): AiPainting {
   return {

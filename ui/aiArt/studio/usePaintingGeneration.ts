@@ -6,12 +6,12 @@ import { cropPhotoForUpload } from '../framing/cropPhotoForUpload'
 import type { FramedPhoto } from '../framing/PhotoFraming'
 import type { LocalPhoto } from '../framing/pickLocalImage'
 import { paintingUnderWay, usePaintingUnderWay } from './paintingUnderWay'
-import { sendAnswersToStudio, requestPainting, type AiPainting, type PaintingOrder } from './requestPainting'
+import { sendAnswersToStudio, requestPainting, type AiPainting, type AiRecap } from './requestPainting'
 import { pendingPlaceholderUrl, recapSampleUrl } from './styleExamples'
 
 const spinnerDelayMs = 600
 
-interface PaintingChoices extends Pick<PaintingOrder, 'mode' | 'words' | 'style' | 'orientation'> {
+interface PaintingChoices extends Pick<AiRecap, 'mode' | 'words' | 'style' | 'orientation'> {
   photo: FramedPhoto | null
   inspiration: LocalPhoto | null
 }
@@ -27,7 +27,7 @@ interface PaintingOrderOptions {
 /** An order from the click on "Generate" to the finished painting: its confirmation, its progress and its result. */
 export function usePaintingGeneration({ examples, usage, onUsage, onError }: PaintingOrderOptions) {
   const [isPreparing, setPreparing] = useState(false)
-  const [recap, setRecap] = useState<PaintingOrder | null>(null)
+  const [recap, setRecap] = useState<AiRecap | null>(null)
   const [results, setResults] = useState<Record<PaintingMode, AiPainting | null>>({
     photo: null,
     describe: null,

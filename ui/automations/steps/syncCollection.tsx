@@ -74,7 +74,7 @@ function SyncForm({ settings, collections, change }: StepFormProps<Settings>) {
         <input
           type="checkbox"
           checked={settings.clearExisting}
-          onChange={(event) => void setClearExistingIfConfirmed(event.target.checked, change)}
+          onChange={(event) => void confirmClearExisting(event.target.checked, change)}
         />
         Clear existing art on the TV before syncing
       </label>
@@ -82,7 +82,7 @@ function SyncForm({ settings, collections, change }: StepFormProps<Settings>) {
   )
 }
 
-async function setClearExistingIfConfirmed(
+async function confirmClearExisting(
   isTicked: boolean,
   change: StepFormProps<Settings>['change'],
 ): Promise<void> {

@@ -6,7 +6,7 @@ import { GridZoom } from '../../parts/grid/GridZoom'
 import { Tabs } from '../../parts/Tabs'
 import { SceneCollectionsTab } from './SceneCollectionsTab'
 import type { ComposerTv, SceneSlot } from './sceneForm'
-import { SceneOwnPhotoTab } from './SceneOwnPhotoTab'
+import { SceneMacTab } from './SceneMacTab'
 import { SceneTvArtTab } from './SceneTvArtTab'
 import { systemWords } from '../../../shared/systemWords'
 import styles from './SceneArtPicker.module.css'
@@ -50,7 +50,7 @@ function Picker({ tv, connected, onChoosePiece, onChooseArt }: PickerProps) {
       <div className={styles.body}>
         {tab === 'tv' && <SceneTvArtTab tv={tv} connected={connected} onChoose={onChoosePiece} />}
         {tab === 'collections' && <SceneCollectionsTab onChoose={onChooseArt} />}
-        {tab === 'mac' && <SceneOwnPhotoTab onChoose={onChooseArt} />}
+        {tab === 'mac' && <SceneMacTab onChoose={onChooseArt} />}
       </div>
     </div>
   )

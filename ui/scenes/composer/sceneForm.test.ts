@@ -13,7 +13,7 @@ import {
   loadPictureToFrame,
   type SceneSlots,
 } from './sceneForm'
-import { sceneArtworkFromFile } from './SceneOwnPhotoTab'
+import { sceneArtworkFromFile } from './SceneMacTab'
 import { sortCurrentThenLatest } from './SceneTvArtTab'
 import { queueThumbnailLoad } from './queueThumbnailLoad'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { CropPct, Size } from '../../../shared/bridge/pictures'
-import { adaptCropPctToAspect, getCollageCoverCropPct } from '../../../shared/collageLayouts'
+import { adaptCropPctToAspect, getCoverCropPct } from '../../../shared/collageLayouts'
 import { Button } from '../../parts/Button'
 import { FullDialog } from '../../parts/FullDialog'
 import { CropDrawing } from '../framing/crop/CropDrawing'
@@ -40,10 +40,7 @@ export function CollageCropModal({
   onClose,
 }: CollageCropModalProps) {
   const [drawn, setDrawn] = useState<CropPct>(
-    () =>
-      adaptCropPctToAspect(cropPct, imageSize, aspect) ??
-      getCollageCoverCropPct(imageSize, aspect) ??
-      FULL_CROP,
+    () => adaptCropPctToAspect(cropPct, imageSize, aspect) ?? getCoverCropPct(imageSize, aspect) ?? FULL_CROP,
   )
   return (
     <FullDialog

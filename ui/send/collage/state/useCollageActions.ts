@@ -8,7 +8,7 @@ import type {
   Orientation,
   Size,
 } from '../../../../shared/bridge/pictures'
-import { getCollageCanvasAspectRatio, getCollageCoverCropPct } from '../../../../shared/collageLayouts'
+import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../../shared/collageLayouts'
 import { pickPhotos } from '../../importing/pickPhotos'
 import type { StagedFile } from '../../importing/stagedFiles'
 import {
@@ -63,7 +63,7 @@ export function useCollageActions(
       change(cancelSwap)
       const size = chosen?.imageSize ?? (await measureImageSize(photo))
       const cropPct =
-        chosen?.cropPct ?? (size && getCollageCoverCropPct(size, getCollageCanvasAspectRatio(orientation)))
+        chosen?.cropPct ?? (size && getCoverCropPct(size, getCollageCanvasAspectRatio(orientation)))
       if (own !== spreads.current) return
       if (size && cropPct) change((current) => spreadPhoto(current, photo, size, cropPct))
       else toast.error("This photo can't be spread across the collage.")

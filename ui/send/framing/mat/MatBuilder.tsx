@@ -4,7 +4,7 @@ import {
   MAT_COLOR_SWATCHES,
   MAT_TYPES,
   getLinkedBorderPct,
-  getEquallyWideBorders,
+  getLinkedInsetPcts,
   normalizeHexColor,
   adaptLinkedMatToOrientation,
 } from '../../../../shared/frameMatting'
@@ -202,7 +202,7 @@ function Borders({ matSettings, orientationMode, disabled, onChange }: BordersPr
     onChange((current) => ({
       ...current,
       ...(!current.linked &&
-        getEquallyWideBorders(getLinkedBorderPct(current, orientationMode), orientationMode)),
+        getLinkedInsetPcts(getLinkedBorderPct(current, orientationMode), orientationMode)),
       linked: !current.linked,
     }))
   return (
@@ -225,7 +225,7 @@ function Borders({ matSettings, orientationMode, disabled, onChange }: BordersPr
           pct={getLinkedBorderPct(matSettings, orientationMode)}
           disabled={disabled}
           onChange={(pct) =>
-            onChange((current) => ({ ...current, ...getEquallyWideBorders(pct, orientationMode) }))
+            onChange((current) => ({ ...current, ...getLinkedInsetPcts(pct, orientationMode) }))
           }
         />
       ) : (

@@ -21,7 +21,7 @@ interface MatPresetBarProps {
 
 /** The user's saved mats (presets), with buttons to apply, add, rename and delete them and to choose the default. */
 export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }: MatPresetBarProps) {
-  const { presets, defaultPresetId, loaded, savePreset, updatePreset, deletePreset, toggleDefault } =
+  const { presets, defaultPresetId, loaded, savePreset, updatePreset, deletePreset, setDefault } =
     useMatPreferences()
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const [isOpen, setOpen] = useState(false)
@@ -163,7 +163,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
                     small
                     label={preset.id === defaultPresetId ? 'Remove default mat' : 'Make default mat'}
                     icon={<Star fill={preset.id === defaultPresetId ? 'currentColor' : 'none'} />}
-                    onClick={() => void toggleDefault(preset.id)}
+                    onClick={() => void setDefault(preset.id)}
                   />
                   <IconButton
                     small

@@ -65,7 +65,7 @@ export function useMatPreferences() {
        * Makes a preset the default mat. If the preset already is the default mat, the user has no default mat
        * afterwards.
        */
-      toggleDefault: (id: string) =>
+      setDefault: (id: string) =>
         change(({ defaultPresetId, alwaysApply }) =>
           defaultPresetId === id
             ? { defaultPresetId: null, alwaysApply }
