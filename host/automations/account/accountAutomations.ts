@@ -234,8 +234,8 @@ export class AccountAutomations {
     )
     const joined = await this.unsent.applyTo(userId, await this.tellAccountAboutOwnPhotos(userId, latest))
     assertStillSignedIn(account, userId)
-    // Automations that wait for the next sync stay in the list. Their records are read after the requests above, because
-    // the user may have changed or deleted them in the meantime.
+    // Automations that wait for the next sync stay in the list. Their records are read after the requests above,
+    // because the user may have changed or deleted them in the meantime.
     const kept = (await scheduler.getAccountAutomations()).filter(({ id }) => waiting.has(id))
     await scheduler.replaceCurrentUserAccountAutomations([...joined, ...kept], refused)
     return this.moveToThisComputerIfNecessary(userId, joined)
@@ -261,8 +261,9 @@ export class AccountAutomations {
 
   /**
    * Sends everything that the account doesn't have yet. `list` is the account's list before that, and `latest` the one
-   * after it. `refused` are new automations that the account will never accept. `waiting` has the ids of new automations
-   * that couldn't be sent this time, for example because the connection broke. The next sync sends them again.
+   * after it. `refused` are new automations that the account will never accept. `waiting` has the ids of new
+   * automations that couldn't be sent this time, for example because the connection broke. The next sync sends them
+   * again.
    */
   private async sendUnsentChanges(
     userId: string,

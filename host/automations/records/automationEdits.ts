@@ -52,7 +52,8 @@ export function withErrorRemovedIfRedefined(
 
 /**
  * Removes `target: null` and `spread: null` from an action's parameters. The window sends these nulls to remove the
- * stored values. In stored automations, also those of the account and the phone app, the parameters are missing instead.
+ * stored values. In stored automations, also those of the account and the phone app, the parameters are missing
+ * instead.
  */
 export function withNullTargetAndSpreadRemoved(action: AutomationAction): AutomationAction {
   const isKept = ([name, value]: [string, unknown]) =>

@@ -96,8 +96,9 @@ export class AutomationRuns {
   }
 
   /**
-   * If the user has started the automation by hand, the planned run begins when that run ends. If an earlier planned run
-   * is still under way, for example because the computer has slept during it, the new one only begins if that run fails.
+   * If the user has started the automation by hand, the planned run begins when that run ends. If an earlier planned
+   * run is still under way, for example because the computer has slept during it, the new one only begins if that run
+   * fails.
    */
   async runPlanned(id: string, source: RunContext['source'], due: number): Promise<void> {
     const current = this.runs.get(id)

@@ -86,8 +86,8 @@ export class RunCoordinator {
   /**
    * Before a planned run, syncs the TVs, the walls and their scenes, because the user may have changed them on another
    * computer. Then connects the automation's TVs, which may switch them on, and waits for a random time, so that the
-   * user's computers don't begin together. Waits longer if another computer may be better for the run, and also resolves
-   * if no TV can be reached.
+   * user's computers don't begin together. Waits longer if another computer may be better for the run, and also
+   * resolves if no TV can be reached.
    */
   async reachTvsAndWaitForTurn(automation: Automation): Promise<void> {
     await resultInTimeOrNull(this.times.accountTimeout, this.host.accountDataSync.syncAll())
@@ -206,8 +206,8 @@ export class RunCoordinator {
 }
 
 /**
- * Syncs the automations with the account. Never throws: if the sync fails or takes too long, the caller goes on with the
- * automations that this computer has.
+ * Syncs the automations with the account. Never throws: if the sync fails or takes too long, the caller goes on with
+ * the automations that this computer has.
  */
 export async function syncAutomationsInTime(
   { account, automations }: Pick<Host, 'account' | 'automations'>,

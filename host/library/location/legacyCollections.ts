@@ -21,7 +21,8 @@ export async function migrateLegacyCollections(context: LibraryMoveContext): Pro
     try {
       // If the library already has a folder for this collection, both folders stay, and the collection lists the
       // pictures of both.
-      if (await folder.isMissing(folder.getCollectionDir(id))) migrated[id] = await migrate(context, id)
+      if (await folder.isMissing(folder.getCollectionDir(id)))
+        migrated[id] = await moveCollectionIntoLibrary(context, id)
       else await addOldPicturesToManifest(context, id)
     } catch (error) {
       console.warn(`[Library] Could not bring ${id} into the library:`, messageOf(error))
@@ -55,7 +56,7 @@ async function addOldPicturesToManifest(
   })
 }
 
-async function migrate(context: LibraryMoveContext, id: string): Promise<CollectionState> {
+async function moveCollectionIntoLibrary(context: LibraryMoveContext, id: string): Promise<CollectionState> {
   const { folder, record, manifests, disks, isoNow } = context
   const from = join(folder.getLegacyBaseDir(), id)
   const to = folder.getCollectionDir(id)

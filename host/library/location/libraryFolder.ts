@@ -15,16 +15,16 @@ export const ARTIFACTS = 'artifacts'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
-/** Empty if the folder is missing. */
+/** The files and folders inside a folder, without those in subfolders. Empty if the folder is missing. */
 export const listFolder = (path: string): Promise<Dirent[]> =>
-  readdir(path, { withFileTypes: true }).catch(nothingIfGone)
+  readdir(path, { withFileTypes: true }).catch(emptyListIfMissing)
 
 /** The relative paths of all files and folders inside a folder. Empty if the folder is missing. */
 export const listRelativePaths = (path: string): Promise<string[]> =>
-  readdir(path, { recursive: true }).catch(nothingIfGone)
+  readdir(path, { recursive: true }).catch(emptyListIfMissing)
 
 /** Returns an empty list if a folder couldn't be read because it is missing. Throws all other errors again. */
-function nothingIfGone(error: NodeJS.ErrnoException): [] {
+function emptyListIfMissing(error: NodeJS.ErrnoException): [] {
   if (error.code === 'ENOENT') return []
   throw error
 }
@@ -88,14 +88,16 @@ export class LibraryFolder {
     return join(this.getCollectionDir(collectionId), 'thumbnails')
   }
 
-  /** Also empty if the library's drive is disconnected. */
+  /**
+   * The ids of the collections that have a folder in the library. Also empty if the library's drive is disconnected.
+   */
   listCollectionIds(): Promise<string[]> {
     return this.withAccess(() => listCollectionIds(this.getBaseDir()))
   }
 
   /** The names of a collection's picture files. Empty if its folder is missing. */
   listArtifactFileNames(collectionId: string): Promise<string[]> {
-    return this.withAccess(() => readdir(this.getArtifactsDir(collectionId)).catch(nothingIfGone))
+    return this.withAccess(() => readdir(this.getArtifactsDir(collectionId)).catch(emptyListIfMissing))
   }
 
   /**

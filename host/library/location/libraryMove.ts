@@ -49,7 +49,7 @@ export class LibraryMove {
       if (result === 'copied') await this.writePending({ from, to, isCopied: true })
       await saveSettings()
     } catch (error) {
-      await this.undo(from, to, result)
+      await this.moveBack(from, to, result)
       throw error
     }
   }
@@ -58,7 +58,8 @@ export class LibraryMove {
     const { files, disks } = this.context
     const [source, target] = [collectionsFolder(from), collectionsFolder(to)]
     return files.withScopedAccess([from, to], async () => {
-      // Opens the folder to check that it can be read. On macOS, it exists even if the user doesn't allow Orvella to read it.
+      // Opens the folder to check that it can be read. On macOS, the folder exists even if the user doesn't allow
+      // Orvella to read it.
       const opened = await opendir(source).catch((cause: unknown) => {
         throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE, { cause })
       })
@@ -69,7 +70,7 @@ export class LibraryMove {
     })
   }
 
-  private async undo(from: string, to: string, result: 'moved' | 'copied' | null): Promise<void> {
+  private async moveBack(from: string, to: string, result: 'moved' | 'copied' | null): Promise<void> {
     const { files, disks } = this.context
     const [source, target] = [collectionsFolder(from), collectionsFolder(to)]
     try {
@@ -165,7 +166,7 @@ export class LibraryMove {
   }
 }
 
-/** Null if no path has changed. */
+/** Returns the files' entries with their new paths. Null if no path has changed. */
 function withNewPaths(artifacts: LocalArtifact[], from: string, to: string): LocalArtifact[] | null {
   const list = rewriteArtifactPaths(artifacts, from, to)
   return list.some((artifact, i) => artifact !== artifacts[i]) ? list : null

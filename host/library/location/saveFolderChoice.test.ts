@@ -69,7 +69,7 @@ async function shownFrom(
     .map(({ title }) => title)
 }
 
-test('the library can’t move while its drive is away', async () => {
+test('the library can’t move while its drive is disconnected', async () => {
   const { saveFolder, next, move, savedFolder, ...household } = await createHousehold()
   renameSync(saveFolder, `${saveFolder}-away`)
   await expect(move()).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
@@ -78,7 +78,7 @@ test('the library can’t move while its drive is away', async () => {
   expect(await shownFrom(household, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
 })
 
-test('a folder in which nothing can be saved is refused, and a library’s own folder stands for the one around it', async () => {
+test('a folder in which nothing can be saved is refused, and choosing a library’s own folder means the one that contains it', async () => {
   const { saveFolder, savedFolder } = await createHousehold()
   const other = await startLibrary({ saveFolder: testFolder() })
   const choose = (saveFolderPath: string) => other.library.updateLibraryPreferences({ saveFolderPath })

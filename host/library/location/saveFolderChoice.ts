@@ -61,7 +61,7 @@ export class SaveFolderChoice {
       if (!isSameFolder(current, next)) writes.throwIfWriting()
       this.isMoving = patch.moveExistingLibrary === true
       return record
-        .runExclusive(() => this.change(patch, current, next))
+        .runExclusive(() => this.saveSettingsAndMove(patch, current, next))
         .finally(() => (this.isMoving = false))
     })
   }
@@ -85,7 +85,7 @@ export class SaveFolderChoice {
     })
   }
 
-  private async change(
+  private async saveSettingsAndMove(
     patch: LibraryPreferencesPatch,
     current: string | null,
     next: string | null,

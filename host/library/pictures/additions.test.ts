@@ -18,7 +18,7 @@ afterEach(() => {
 })
 
 /** A library, and a simulated catalogue with numbered pictures. */
-async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
+async function startLibraryAndCatalogue(start: Parameters<typeof startLibrary>[0] = {}) {
   const held = new Map<string, Promise<void>>()
   const catalogue = await startWebServer(async ({ path }) => {
     await held.get(path)
@@ -72,7 +72,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
       )
     },
     /** The files in the collection's folder that the collection doesn't list. */
-    litter: async () => {
+    findUnlistedFiles: async () => {
       const { localArtifacts } = await library.getCollectionState(ID)
       const listed = localArtifacts.map(({ localPath }) => basename(localPath))
       return Object.keys(existsSync(folder) ? readAllFiles(folder) : {}).filter(
@@ -83,7 +83,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
 }
 
 test('a failed conversion keeps the old pictures and leaves no new file; a retry converts all of them', async () => {
-  const studio = await createStudio()
+  const studio = await startLibraryAndCatalogue()
   const {
     library,
     pictures: imageProcessor,
@@ -93,7 +93,7 @@ test('a failed conversion keeps the old pictures and leaves no new file; a retry
     convert,
     append,
     shown,
-    litter,
+    findUnlistedFiles,
   } = studio
   await convert(rows(1, 2))
   await append(await photos(9))
@@ -102,7 +102,7 @@ test('a failed conversion keeps the old pictures and leaves no new file; a retry
   const repair = catalogue.fault('/3', { status: 404 })
   await expect(convert(rows(1, 2, 3, 4, 5))).rejects.toThrow('no longer on its website')
   expect(await library.getLocalArtifacts(ID)).toEqual(before)
-  expect(await litter()).toEqual([])
+  expect(await findUnlistedFiles()).toEqual([])
   expect(await library.getConversionStatus(ID)).toMatchObject({
     type: 'local',
     conversionStatus: 'failed',
@@ -119,7 +119,7 @@ test('a failed conversion keeps the old pictures and leaves no new file; a retry
     onProgress: (step) => progress.push(step),
   })
   expect(await shown()).toEqual([1, 2, 3, 4, 5, 'Photo 8', 'Photo 9'])
-  expect(await litter()).toEqual([])
+  expect(await findUnlistedFiles()).toEqual([])
   expect(progress.map(({ phase, currentItem, totalItems }) => [phase, currentItem, totalItems])).toEqual([
     ...[1, 2, 3, 4, 5].map((item) => ['convert', item, 6]),
     ['import-local', 6, 6],
@@ -128,13 +128,13 @@ test('a failed conversion keeps the old pictures and leaves no new file; a retry
 })
 
 test('a conversion during which the host ended counts as failed at the next start and can be retried', async () => {
-  const { root, saveFolder, library, catalogue, rows, convert } = await createStudio()
+  const { root, saveFolder, library, catalogue, rows, convert } = await startLibraryAndCatalogue()
   const repair = catalogue.fault('/2', { silent: 'at once' })
   convert(rows(1, 2)).catch(() => {})
   await eventually(() => expect(catalogue.requests).toHaveLength(2))
   expect(await library.getConversionStatus(ID)).toMatchObject({ conversionStatus: 'converting' })
 
-  const next = await createStudio({ root, saveFolder })
+  const next = await startLibraryAndCatalogue({ root, saveFolder })
   expect(await next.library.getConversionStatus(ID)).toMatchObject({
     conversionStatus: 'failed',
     lastError: 'The conversion was interrupted.',
@@ -149,8 +149,8 @@ describe('Changes to a collection during its conversion are kept', () => {
     ['successfully', {}, [2, 'Photo 8']],
     ['with an error', { status: 500, carriedOut: true }, [2, 'Photo 8']],
   ])('when the conversion ends %s', async (_how, fault, expected) => {
-    const studio = await createStudio()
-    const { library, catalogue, hold, rows, photos, convert, append, shown, litter } = studio
+    const studio = await startLibraryAndCatalogue()
+    const { library, catalogue, hold, rows, photos, convert, append, shown, findUnlistedFiles } = studio
     await convert(rows(1, 2))
     await append(await photos(9))
     const [first, , ninth] = await library.getLocalArtifacts(ID)
@@ -165,12 +165,12 @@ describe('Changes to a collection during its conversion are kept', () => {
     release()
     await conversion
     expect(await shown()).toEqual(expected)
-    expect(await litter()).toEqual([])
+    expect(await findUnlistedFiles()).toEqual([])
   })
 
   test('a deleted collection gets no files of the conversion, even if it was created again', async () => {
-    const { library, catalogue, hold, rows, photos, folder, convert, append, shown, litter } =
-      await createStudio()
+    const { library, catalogue, hold, rows, photos, folder, convert, append, shown, findUnlistedFiles } =
+      await startLibraryAndCatalogue()
     const deleteMeanwhile = async (next: () => unknown) => {
       const release = hold('/2')
       catalogue.requests.length = 0
@@ -187,15 +187,15 @@ describe('Changes to a collection during its conversion are kept', () => {
 
     await deleteMeanwhile(async () => append(await photos(8)))
     expect(await shown()).toEqual(['Photo 8'])
-    expect(await litter()).toEqual([])
+    expect(await findUnlistedFiles()).toEqual([])
   })
 })
 
 test('two conversions at once don’t duplicate the pictures', async () => {
-  const { rows, convert, shown, litter } = await createStudio()
+  const { rows, convert, shown, findUnlistedFiles } = await startLibraryAndCatalogue()
   await Promise.all([convert(rows(1, 2)), convert(rows(1, 2))])
   expect(await shown()).toEqual([1, 2])
-  expect(await litter()).toEqual([])
+  expect(await findUnlistedFiles()).toEqual([])
 })
 
 describe('While the store refuses writes', () => {
@@ -209,15 +209,15 @@ describe('While the store refuses writes', () => {
   test.each(refusals)(
     'every listed picture has its file, and no other file stays: %s',
     async (_which, isRefused) => {
-      const studio = await createStudio()
-      const { storage, rows, photos, convert, append, shown, litter } = studio
+      const studio = await startLibraryAndCatalogue()
+      const { storage, rows, photos, convert, append, shown, findUnlistedFiles } = studio
       await convert(rows(1, 2))
       const stop = refuseWrites(storage, isRefused)
       const outcomes = [await settle(convert(rows(1, 2, 3))), await settle(append(await photos(9)))]
       stop()
       expect(outcomes).toContain(NOT_SAVED)
       expect(await shown()).not.toContainEqual(expect.stringContaining('gone'))
-      expect(await litter()).toEqual([])
+      expect(await findUnlistedFiles()).toEqual([])
     },
   )
 
@@ -229,7 +229,7 @@ describe('While the store refuses writes', () => {
 })
 
 test('adding a photo succeeds once its manifest lists it, even if the store fails: a retry would add it twice', async () => {
-  const { library, storage, photos, append, shown } = await createStudio()
+  const { library, storage, photos, append, shown } = await startLibraryAndCatalogue()
   const [photo] = await photos(9)
   await append([photo!])
   const stop = refuseWrites(storage, () => true)
@@ -242,7 +242,7 @@ test('adding a photo succeeds once its manifest lists it, even if the store fail
 })
 
 test('a photo that is added again replaces its entry only if the entry’s file was deleted', async () => {
-  const { photos, folder, append, shown } = await createStudio()
+  const { photos, folder, append, shown } = await startLibraryAndCatalogue()
   await append(await photos(1, 2))
   rmSync(folder, { recursive: true })
   await append(await photos(2, 3))
@@ -252,7 +252,7 @@ test('a photo that is added again replaces its entry only if the entry’s file 
 })
 
 test('added photos keep their file type, and several are stored with one write', async () => {
-  const { library, storage, pictures: imageProcessor, photos } = await createStudio()
+  const { library, storage, pictures: imageProcessor, photos } = await startLibraryAndCatalogue()
   await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
   const [plain, other] = await photos(1, 2)
   const upperCase = plain!.localPath.replace('.jpg', '.JPG')
@@ -286,7 +286,7 @@ test('added photos keep their file type, and several are stored with one write',
 })
 
 test('A prepared picture is copied into Downloads', async () => {
-  const { library, photos } = await createStudio()
+  const { library, photos } = await startLibraryAndCatalogue()
   const [photo] = await photos(4)
   await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
   const saved = await library.savePreparedImageToDownloads({
@@ -304,13 +304,13 @@ test('A prepared picture is copied into Downloads', async () => {
 })
 
 test('an account’s collection keeps its type when a photo of this computer is added', async () => {
-  const { library, photos, append, litter, folder } = await createStudio()
+  const { library, photos, append, findUnlistedFiles, folder } = await startLibraryAndCatalogue()
   const { localArtifacts } = await append(await photos(1))
   expect(await library.getCollectionState(ID)).toMatchObject({ type: 'remote', shareDisabled: false })
   await expect(append([...(await photos(2)), artworkFromRecord({ id: 'lost' })])).rejects.toThrow(
     'Missing local file path',
   )
-  expect(await litter()).toEqual([])
+  expect(await findUnlistedFiles()).toEqual([])
 
   await library.removeLocalArtifact(ID, localArtifacts[0]!.assetId)
   expect(existsSync(join(folder, 'manifest.json'))).toBe(false)
@@ -318,7 +318,7 @@ test('an account’s collection keeps its type when a photo of this computer is 
 })
 
 test('a collection that is renamed while pictures are added or converted keeps its new name', async () => {
-  const { library, pictures: imageProcessor, hold, rows, catalogue } = await createStudio()
+  const { library, pictures: imageProcessor, hold, rows, catalogue } = await startLibraryAndCatalogue()
   const request = { collectionId: ID, imageProcessor, collectionMeta: guest }
   await library.convertToLocal({ ...request, remoteImages: [] })
   for (const [number, add] of [

@@ -47,7 +47,7 @@ export class Additions {
 
   /** Makes a file of each given picture. These files replace the collection's files, except the user's own photos. */
   async convertToLocal(conversion: Conversion): Promise<CollectionState> {
-    return this.inTurn(conversion, (write) => this.convert(write, conversion))
+    return this.convertInTurn(conversion, (write) => this.convert(write, conversion))
   }
 
   /**
@@ -55,7 +55,7 @@ export class Additions {
    * same goes for photos of this computer.
    */
   async resumeConversion(conversion: Conversion): Promise<CollectionState> {
-    return this.inTurn(conversion, async (write) => {
+    return this.convertInTurn(conversion, async (write) => {
       const { remoteImages, localInputs } = conversion
       const state = await this.context.collections.getCollectionState(write.collectionId)
       return this.convert(write, {
@@ -67,11 +67,11 @@ export class Additions {
   }
 
   async appendToLocalCollection(conversion: Conversion): Promise<CollectionState> {
-    const id = checkedId(conversion)
+    const id = validateAndGetId(conversion)
     const { collections, artifacts, writes } = this.context
     return writes.runWrite(id, async (write) => {
       const before = await collections.getCollectionState(id)
-      return this.add(
+      return this.makeAndAppendFiles(
         write,
         before,
         (onArtifactCreated) =>
@@ -109,7 +109,7 @@ export class Additions {
         sourceItemId: getSourceImageId(image),
         index: before.localArtifacts.length,
       }
-      const state = await this.add(write, before, async (onArtifactCreated) =>
+      const state = await this.makeAndAppendFiles(write, before, async (onArtifactCreated) =>
         onArtifactCreated(await artifacts.importManagedLocalFile(imagePath, source)),
       )
       const artifact = state.localArtifacts.at(-1)!
@@ -122,11 +122,11 @@ export class Additions {
     })
   }
 
-  private async inTurn(
+  private async convertInTurn(
     conversion: Conversion,
     convert: (write: PhotoWrite) => Promise<CollectionState>,
   ): Promise<CollectionState> {
-    const id = checkedId(conversion)
+    const id = validateAndGetId(conversion)
     // Runs the conversions of a collection one after another. Two at the same time could add the same pictures twice.
     const queue = this.queues.get(id) ?? new SerialQueue()
     this.queues.set(id, queue)
@@ -146,7 +146,10 @@ export class Additions {
     }
     const previous = await collections.getCollectionState(collectionId)
     const commit = (patch: (live: CollectionState) => Partial<CollectionState>) =>
-      this.commit(write, (live) => ({ ...patch(live), ...metaUnlessChanged(conversion, previous, live) }))
+      this.changeUnlessDeleted(write, (live) => ({
+        ...patch(live),
+        ...metaUnlessChanged(conversion, previous, live),
+      }))
 
     // The new files replace the collection's older files of catalogue pictures and collages, which can be made again.
     // The user's own photos stay.
@@ -198,7 +201,7 @@ export class Additions {
           messageOf(refusal),
         )
       })
-      await this.deleteUnlisted(write, made)
+      await this.deleteUnlistedFiles(write, made)
       throw error
     }
   }
@@ -207,7 +210,7 @@ export class Additions {
    * Runs `make`, which creates picture files, and appends these files to the collection. `before` is the collection's
    * earlier state. If this fails, the new files are deleted, unless the collection already lists them.
    */
-  private async add(
+  private async makeAndAppendFiles(
     write: PhotoWrite,
     before: CollectionState,
     make: (onArtifactCreated: (artifact: LocalArtifact) => void) => Promise<unknown>,
@@ -217,7 +220,7 @@ export class Additions {
     try {
       await make((artifact) => made.push(artifact))
       const lost = await this.findLostCopies(made, before)
-      return await this.commit(write, (live) => ({
+      return await this.changeUnlessDeleted(write, (live) => ({
         localArtifacts: [...live.localArtifacts.filter(({ assetId }) => !lost.has(assetId)), ...made],
         lastConvertedAt: this.context.isoNow(),
         ...patch(live),
@@ -231,7 +234,7 @@ export class Additions {
         console.error(`[Library] Photos were added, but not all is recorded: ${messageOf(error)}`)
         return state
       }
-      await this.deleteUnlisted(write, made)
+      await this.deleteUnlistedFiles(write, made)
       // If the library's drive was disconnected meanwhile, this throws an error that says so.
       await this.context.folder.requireLibrary()
       throw error
@@ -256,7 +259,7 @@ export class Additions {
   }
 
   /** Changes the collection, but throws if it was deleted meanwhile, so that it isn't created again. */
-  private commit(
+  private changeUnlessDeleted(
     write: PhotoWrite,
     patch: (live: CollectionState) => Partial<CollectionState>,
   ): Promise<CollectionState> {
@@ -267,7 +270,7 @@ export class Additions {
   }
 
   /** Deletes the new files after a failure, except those that the collection already lists. */
-  private async deleteUnlisted(write: PhotoWrite, made: readonly LocalArtifact[]): Promise<void> {
+  private async deleteUnlistedFiles(write: PhotoWrite, made: readonly LocalArtifact[]): Promise<void> {
     const { collections, folder, unneeded } = this.context
     const { localArtifacts } = await collections.getCollectionState(write.collectionId)
     await unneeded.deleteUnneededFilesOf(made, localArtifacts)
@@ -288,7 +291,7 @@ function metaUnlessChanged(
   return Object.fromEntries(given.filter(([field]) => isDeepStrictEqual(live[field], before[field])))
 }
 
-function checkedId({ collectionId, imageProcessor }: Conversion): string {
+function validateAndGetId({ collectionId, imageProcessor }: Conversion): string {
   if (!collectionId) throw new Error('Missing collection id')
   if (!imageProcessor) throw new Error('Image processor unavailable')
   return requireIdUsableAsFolderName(collectionId)

@@ -98,8 +98,8 @@ export class ArtifactMaker {
    */
   async importManagedLocalFile(localPath: string, source: Source): Promise<LocalArtifact> {
     const artifactsDir = this.context.folder.getArtifactsDir(source.collectionId)
-    const managedPath = join(artifactsDir, this.newName(localPath))
-    await this.copyIn(localPath, managedPath, source)
+    const managedPath = join(artifactsDir, this.newNameForCopy(localPath))
+    await this.copyIntoCollection(localPath, managedPath, source)
     return this.buildArtifactMetadata(managedPath, 'local', source)
   }
 
@@ -139,8 +139,8 @@ export class ArtifactMaker {
       pictures: imageProcessor,
       tempDir,
       copyPhoto: async (localPath) => {
-        const copy = join(tempDir, `tmp-${this.newName(localPath)}`)
-        await this.copyIn(localPath, copy, source)
+        const copy = join(tempDir, `tmp-${this.newNameForCopy(localPath)}`)
+        await this.copyIntoCollection(localPath, copy, source)
         return copy
       },
       deleteFileQuietly: folder.deleteFileQuietly,
@@ -158,7 +158,7 @@ export class ArtifactMaker {
   ): Promise<LocalArtifact> {
     const { folder, isoNow } = this.context
     const read = () => Promise.all([stat(managedPath), computeFileHash(managedPath)])
-    const [{ size, mtimeMs }, fileHash] = await this.orDelete(
+    const [{ size, mtimeMs }, fileHash] = await this.resultOrDeleteFile(
       managedPath,
       folder.withAccess(read, managedPath),
     )
@@ -181,12 +181,12 @@ export class ArtifactMaker {
   }
 
   /** Names copies of photos. Files that were made for a TV's panel keep the names that `PictureFiles` gave them. */
-  private newName(localPath: string): string {
+  private newNameForCopy(localPath: string): string {
     return `${this.context.now()}-${randomUUID()}${extname(localPath) || '.jpg'}`
   }
 
   /** Copies a photo into its collection's folder, and creates this folder if it is missing. */
-  private async copyIn(localPath: string, copy: string, { collectionId }: Source): Promise<void> {
+  private async copyIntoCollection(localPath: string, copy: string, { collectionId }: Source): Promise<void> {
     const { folder } = this.context
     const bring = () => folder.withAccess(() => copyFile(localPath, copy), localPath)
     const bringIntoNewFolders = async (error: NodeJS.ErrnoException) => {
@@ -194,11 +194,11 @@ export class ArtifactMaker {
       await folder.ensureCollectionDirs(collectionId)
       await bring()
     }
-    await this.orDelete(copy, bring().catch(bringIntoNewFolders))
+    await this.resultOrDeleteFile(copy, bring().catch(bringIntoNewFolders))
   }
 
   /** Waits for the work on the file at `path`, and deletes the file if the work fails. */
-  private async orDelete<T>(path: string, work: Promise<T>): Promise<T> {
+  private async resultOrDeleteFile<T>(path: string, work: Promise<T>): Promise<T> {
     try {
       return await work
     } catch (error) {

@@ -37,7 +37,7 @@ export class Removals {
   constructor(private readonly context: RemovalsContext) {}
 
   removeLocalArtifact(collectionId: string, ...assetIds: string[]): Promise<CollectionState> {
-    return this.change(collectionId, ({ localArtifacts }) => {
+    return this.changeListAndDeleteFiles(collectionId, ({ localArtifacts }) => {
       const kept = localArtifacts.filter(({ assetId }) => !assetIds.includes(assetId))
       return kept.length < localArtifacts.length ? kept : null
     })
@@ -48,7 +48,7 @@ export class Removals {
     collectionId: string,
     request: Omit<ReconcileRequest, 'collectionId'>,
   ): Promise<CollectionState> {
-    return this.change(collectionId, ({ localArtifacts }) => {
+    return this.changeListAndDeleteFiles(collectionId, ({ localArtifacts }) => {
       const { kept, hasChanged } = alignArtifactsWithAccount(localArtifacts, request, this.context.isoNow())
       return hasChanged ? kept : null
     })
@@ -115,7 +115,7 @@ export class Removals {
    * Changes a collection's list of files, and deletes files that are no longer listed. `edit` returns the new list, or
    * null for no change.
    */
-  private change(
+  private changeListAndDeleteFiles(
     collectionId: string,
     edit: (current: CollectionState) => LocalArtifact[] | null,
   ): Promise<CollectionState> {

@@ -45,9 +45,9 @@ export class UnneededFiles {
   }
 
   /**
-   * Deletes the folder of a deleted collection, except photos that scenes, automations, or collages in other collections
-   * need. New photos that the collection didn't list also stay: another computer that shares the library may have just
-   * added them.
+   * Deletes the folder of a deleted collection, except photos that scenes, automations, or collages in other
+   * collections need. New photos that the collection didn't list also stay: another computer that shares the library
+   * may have just added them.
    */
   async deleteFolderExceptNeededPhotos(collectionId: string): Promise<void> {
     const { folder, now } = this.context
@@ -89,9 +89,9 @@ export class UnneededFiles {
 
   /**
    * Returns the photos of collages that this computer's own record may lack: those of collections for which it has
-   * stored no files, for example after Orvella was installed again, and those that other computers have made in a shared
-   * library. Throws if a manifest can't be read at the moment. A damaged one counts as empty: it may stay damaged for
-   * good, and no deleted photo would then leave the disk.
+   * stored no files, for example after Orvella was installed again, and those that other computers have made in a
+   * shared library. Throws if a manifest can't be read at the moment. A damaged one counts as empty: it may stay
+   * damaged for good, and no deleted photo would then leave the disk.
    */
   private async readPhotosInOtherManifests(): Promise<string[]> {
     const { folder, manifests, record } = this.context

@@ -6,14 +6,17 @@ import { expect, test, vi } from 'vitest'
 import { testFolder } from '../../storage/testFolder'
 import { guest, startLibrary, writeLibrary } from '../testLibrary'
 
-/** Until this time (in milliseconds since 1970), no file can be replaced, and no text can be read. */
+/**
+ * Simulates a cloud program that locks all files until this time (in milliseconds since 1970). They can't be replaced,
+ * and no text can be read.
+ */
 let heldUntil = 0
 const throwIfHeld = () => {
   if (Date.now() < heldUntil) throw Object.assign(new Error('held'), { code: 'EPERM' })
 }
 /** A folder whose files can't be listed at the moment. */
 let busyFolder = ''
-/** A folder about which a network drive says nothing at the moment. */
+/** A folder for which a network drive can't say at the moment whether it exists. */
 let unknownFolder = ''
 vi.mock('node:fs/promises', async (importOriginal) => {
   const fs = await importOriginal<typeof fileSystem>()

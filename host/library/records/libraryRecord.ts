@@ -69,11 +69,11 @@ export class LibraryRecord {
   }
 
   async writeStateOrThrow(state: DeepReadonly<LocalCollectionsState>): Promise<void> {
-    requireSaved(await this.writeState(state))
+    throwUnlessSaved(await this.writeState(state))
   }
 
   async writeSyncsOrThrow(tvSync: DeepReadonly<LocalCollectionsState>['tvSync']): Promise<void> {
-    requireSaved(await this.storage.atomicWrite(SYNCS_KEY, tvSync, isObject))
+    throwUnlessSaved(await this.storage.atomicWrite(SYNCS_KEY, tvSync, isObject))
   }
 
   /**
@@ -85,7 +85,7 @@ export class LibraryRecord {
   }
 }
 
-function requireSaved(isSaved: boolean): void {
+function throwUnlessSaved(isSaved: boolean): void {
   if (!isSaved) throw new Error("Orvella couldn't save your collection changes. Try again.")
 }
 

@@ -28,8 +28,8 @@ export class Manifests {
 
   /**
    * Reads a collection from its manifest, without checking the paths in it. Null if there is no save folder, or if the
-   * manifest is missing or damaged. Throws if another program has locked it, or if a NAS or a cloud folder can't deliver
-   * it at the moment: another computer may have added pictures to it, so it must not be replaced.
+   * manifest is missing or damaged. Throws if another program has locked it, or if a NAS or a cloud folder can't
+   * deliver it at the moment: another computer may have added pictures to it, so it must not be replaced.
    */
   async readManifest(collectionId: string): Promise<CollectionState | null> {
     if (!this.folder.hasConfiguredLibrary()) return null

@@ -7,8 +7,8 @@ import type { LibraryFolder } from '../location/libraryFolder'
  * Finds the files that a collection lists, but that its folder no longer contains. Throws if the folder can't be read,
  * because its files may all be there.
  *
- * `earlierNames` are the folder's file names from before the collection was read. They may lack new files, so the folder
- * is read again, but only if a file seems to be missing.
+ * `earlierNames` are the folder's file names from before the collection was read. They may lack new files, so the
+ * folder is read again, but only if a file seems to be missing.
  */
 export async function findFilesMissingInCollectionFolder(
   folder: LibraryFolder,

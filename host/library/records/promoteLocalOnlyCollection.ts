@@ -39,7 +39,7 @@ export async function promoteLocalOnlyCollection(
     writes.throwIfWriting(source)
     return record.runExclusive(async () => {
       const state = await collections.getCollectionState(source)
-      refuseUnlessPromotable(state, restoreMissing)
+      throwUnlessPromotable(state, restoreMissing)
       const promoted: CollectionState = {
         ...state,
         collectionId: target,
@@ -61,7 +61,7 @@ export async function promoteLocalOnlyCollection(
   })
 }
 
-function refuseUnlessPromotable(state: CollectionState, restoreMissing: boolean): void {
+function throwUnlessPromotable(state: CollectionState, restoreMissing: boolean): void {
   if (state.isSystemCollection || state.isProtected) {
     throw new Error('Only user-created collections can be promoted')
   }

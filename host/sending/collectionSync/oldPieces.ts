@@ -69,8 +69,8 @@ export class OldPieces {
   }
 
   /**
-   * Deletes the old pieces that are still on the TV, and copies of pictures that were removed from the collection during
-   * the sync. Call this when all pictures are sent.
+   * Deletes the old pieces that are still on the TV, and copies of pictures that were removed from the collection
+   * during the sync. Call this when all pictures are sent.
    */
   async deleteRemaining(): Promise<void> {
     // Keeps the TV's art if the collection was emptied during the sync, because nothing would replace it.

@@ -7,8 +7,8 @@ import type { ShownPiece as PieceToShow } from '../pieceActions'
 import type { RunningSync } from './runningSync'
 
 /**
- * If a sync deletes the piece that its TV shows, the TV chooses other art by itself. To prevent this, the TV is asked to
- * show the next picture that the sync sends. If the sync sends a new copy of the deleted piece, this is the copy.
+ * If a sync deletes the piece that its TV shows, the TV chooses other art by itself. To prevent this, the TV is asked
+ * to show the next picture that the sync sends. If the sync sends a new copy of the deleted piece, this is the copy.
  */
 export class ShownPiece {
   /** The id of the piece that the TV showed when the sync began to delete. Undefined before that. */

@@ -31,8 +31,8 @@ export async function withUnfittingFilesMarked(
 }
 
 /**
- * True if the TV was turned after it had got this picture, and the library has a version for the new orientation, or one
- * can be made.
+ * True if the TV was turned after it had got this picture, and the library has a version for the new orientation, or
+ * one can be made.
  */
 export function hasWrongOrientationAndCanBeRemade(
   item: SyncItem,

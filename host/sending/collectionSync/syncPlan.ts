@@ -22,7 +22,8 @@ export interface SyncPlan {
   /** Those of the missing pictures whose old copies are deleted, together with these copies. */
   replaced: readonly ItemOnTv[]
   /**
-   * Pictures that were removed from the collection, but stay on the TV, for example because another collection has them.
+   * Pictures that were removed from the collection, but stay on the TV, for example because another collection has
+   * them.
    */
   released: readonly UploadedFile[]
 }

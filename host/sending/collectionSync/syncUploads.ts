@@ -113,8 +113,8 @@ export class SyncUploads {
       const rows = remoteImages && listSyncItems({ remoteImages })
       return rows !== undefined && !rows.some(({ syncItemId }) => syncItemId === item.syncItemId)
     }
-    // If the library or the collection's manifest can't be read, the picture counts as not removed: another computer may
-    // have added it, and this computer's own list may lack it.
+    // If the library or the collection's manifest can't be read, the picture counts as not removed: another computer
+    // may have added it, and this computer's own list may lack it.
     const { library } = this.services
     const state = await library
       .requireLibrary()

@@ -3,8 +3,8 @@ import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../records/acco
 
 /**
  * Prepares a picture for `addImageThunk`: keeps only what a collection stores. A picture that comes from another
- * collection gets back the id that it has in its catalogue. For an unchanged copy of a picture from a catalogue, returns
- * the catalogue's record.
+ * collection gets back the id that it has in its catalogue. For an unchanged copy of a picture from a catalogue,
+ * returns the catalogue's record.
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)

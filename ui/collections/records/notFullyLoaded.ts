@@ -25,8 +25,8 @@ export function withLoadFailureIfEmpty(collection: UserCollection): UserCollecti
 }
 
 /**
- * The count beside a collection's name. Null if the collection may only seem to be empty, because it isn't loaded or the
- * library's drive is disconnected.
+ * The count beside a collection's name. Null if the collection may only seem to be empty, because it isn't loaded or
+ * the library's drive is disconnected.
  */
 export const pictureCountToShow = (collection: UserCollection): number | null =>
   getCollectionDisplayImageCount(collection) ||

@@ -360,8 +360,8 @@ test('a photo that another computer adds to a shared library appears after the n
   await actions().refreshCollectionsFromAccount()
   expect(getCollectionDisplayImages(named('Trips'))).toMatchObject([{ localPath: photo.localPath }])
 
-  // A refresh that finds nothing new reads no files and renders nothing again. With thousands of photos, both would block
-  // the window for a moment.
+  // A refresh that finds nothing new reads no files and renders nothing again. With thousands of photos, both would
+  // block the window for a moment.
   const { collections } = store.getState().userCollections
   const reads = bridge.callsTo('collections.getDesktopStates').length
   await actions().refreshCollectionsFromAccount()
