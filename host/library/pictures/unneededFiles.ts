@@ -6,7 +6,7 @@ import type { DeepReadonly } from '../../storage/atomicStorageService'
 import type { CollectionStates, CollectionsContext } from '../records/collectionStates'
 import { ownPropertyOrNull } from '../records/libraryRecord'
 
-/** A cloud folder may need this long to download the list that names a new photo. */
+/** A cloud folder may need this long to download the manifest that lists a new photo. */
 const NEW_PHOTO_MS = 24 * 60 * 60 * 1000
 
 interface Context extends Pick<CollectionsContext, 'folder' | 'record' | 'manifests' | 'now'> {

@@ -9,7 +9,7 @@ export interface CollectionSyncRun extends SyncTarget {
    * The account's current list of the collection's pictures. Missing if the list hasn't changed since the sync began.
    */
   remoteImages?: readonly Artwork[]
-  /** Aborted if the user stops the sync. So it ends at once if it is still waiting for the TV. */
+  /** Aborted if the user stops the sync. The sync then ends at once, even if it is still waiting for the TV. */
   connecting?: AbortController
 }
 

@@ -86,8 +86,8 @@ async function sendMissingAndDeleteOldPieces(
 
   const plan = await planSync(host, sync, request, situation)
   const { present, missing, clearScope, toClear, released } = plan
-  // Without this, a picture that was removed from two collections would never be deleted, because each collection's
-  // sync would keep it for the other collection.
+  // Removes this collection from the entries of pictures that were removed from it. Otherwise, a picture that was
+  // removed from two collections would never be deleted, because each sync would keep it for the other collection.
   const releasedHashes = released.map(({ hash }) => hash)
   await host.uploadLedger.removeCollectionFromEntries(sync.tv, sync.ids.collectionId, releasedHashes)
   progress.counts.uploadTotalItems = missing.length

@@ -24,7 +24,7 @@ export function withPieces(
   tvKey: TvKey,
   pieces: readonly SentPieceOfArtwork[],
 ): SentArtState {
-  // These are copied only once, because a sync can record a thousand pieces.
+  // Copies the recorded artworks only once for all pieces, because a sync can record a thousand pieces.
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
   for (const piece of pieces) addPiece(artworks, listed, piece)
