@@ -18,7 +18,7 @@ export function createUploads({ folder, images, transfers, connectionTo }: Uploa
   const storage = openStore(folder)
   return new PictureUploads({
     uploadLedger: new UploadLedger(storage),
-    sentFilesOfComputers: { share() {}, readOfOthers: async () => [] },
+    sentFilesOfComputers: { readOfOthers: async () => [] },
     sentArt: new SentArtRecord(storage),
     sentArtReconciler: { notifyWindowSoon() {} },
     sentArtCloudSync: { findUnframedPiecesListedByAccount: async () => [] },

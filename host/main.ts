@@ -72,6 +72,10 @@ const readySteps: Step[] = [
     run: ({ library, settings }) => void library.configureLibrary(settings.current().library),
   },
   {
+    name: 'tell other computers that share the library what was sent to TVs',
+    run: ({ sentFilesOfComputers }) => sentFilesOfComputers.keepShared(),
+  },
+  {
     name: 'tell the account client who was signed in',
     run: ({ account, settings }) => account.setSession(settings.current().auth.sessionUser),
   },

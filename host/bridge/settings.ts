@@ -12,7 +12,6 @@ export const settingsHandlers = ({
   tvDataStores,
   tray,
   sentArtReconciler,
-  sentFilesOfComputers,
   recentSends,
   scenes,
   account,
@@ -35,11 +34,7 @@ export const settingsHandlers = ({
       await tvDataStores.changeTvKeys(before.selectedTVs, tv.selectedTVs)
       return accountDataSync.syncChangedTvs(before)
     },
-    'settings.updateLibraryPreferences': async (_context, patch) => {
-      const changed = await library.updateLibraryPreferences(patch)
-      sentFilesOfComputers.share()
-      return changed
-    },
+    'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),
     'settings.updateMatPreferences': (_context, patch = {}) => saved.updateMatPreferences(patch),
     'settings.updatePicturePreferences': (_context, patch) => saved.updatePicturePreferences(patch),
     'settings.replaceWalls': async ({ page }, walls = [], seen) => {

@@ -13,6 +13,9 @@ const PREFIX = 'sent-to-tvs-'
  * overwrite the data of another one.
  */
 export class SentFilesInLibrary {
+  /** The path and the content that were written last. An unchanged file isn't written again, so that a NAS can sleep. */
+  private written = ''
+
   constructor(
     private readonly folder: Pick<LibraryFolder, 'getBaseDir' | 'mayBeSharedOrDisconnected' | 'withAccess'>,
   ) {}
@@ -22,7 +25,10 @@ export class SentFilesInLibrary {
     const { folder } = this
     if (!(await folder.mayBeSharedOrDisconnected())) return
     const path = join(folder.getBaseDir(), nameOf(computerId))
-    await folder.withAccess(() => replaceFile(path, JSON.stringify(sent)))
+    const text = JSON.stringify(sent)
+    if (this.written === path + text) return
+    await folder.withAccess(() => replaceFile(path, text))
+    this.written = path + text
   }
 
   async readOfOtherComputers(computerId: string): Promise<JsonObject[]> {
@@ -34,7 +40,9 @@ export class SentFilesInLibrary {
       const others = names.filter(
         (name) => name.startsWith(PREFIX) && name.endsWith('.json') && name !== nameOf(computerId),
       )
-      const texts = await Promise.all(others.map((name) => readTextWithRetries(join(library, name))))
+      // A cloud folder may not have downloaded one of the files yet.
+      const read = (name: string) => readTextWithRetries(join(library, name)).catch(() => '')
+      const texts = await Promise.all(others.map(read))
       return texts.map(parseJsonOrUndefined).filter(isObject)
     })
   }

@@ -26,7 +26,7 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 interface Context {
   uploadLedger: UploadLedger
-  sentFilesOfComputers: Pick<SentFilesOfComputers, 'share' | 'readOfOthers'>
+  sentFilesOfComputers: Pick<SentFilesOfComputers, 'readOfOthers'>
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiecesListedByAccount'>
@@ -205,8 +205,6 @@ export class PictureUploads {
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.art.addCachedArtListItem(listed)
     await this.recordPresent(sending, entry, false)
-    // Catalogue pictures need no access to the library: other computers recognise them by the account's record.
-    if (sending.artwork?.localPath) this.context.sentFilesOfComputers.share()
     // When the TV reported the new piece, the window loaded the TV's art list. The host's cached list may not have
     // contained the piece yet, so this event makes the window load the list again.
     pushes.toMainOrOnboardingWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })

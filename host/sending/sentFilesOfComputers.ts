@@ -1,6 +1,5 @@
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
-import { SerialQueue } from '../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { InstallationReports } from '../diagnostics/installationReports'
 import type { LocalCollectionService } from '../library/localCollectionService'
@@ -9,9 +8,9 @@ import type { TvUploads, UploadLedger } from './uploadLedger'
 
 interface Services {
   library: Pick<LocalCollectionService, 'writeSentFiles' | 'readSentFilesOfOtherComputers'>
-  uploadLedger: Pick<UploadLedger, 'getEntries'>
+  uploadLedger: Pick<UploadLedger, 'getEntries' | 'onChanged'>
   installation: Pick<InstallationReports, 'getInstallationId'>
-  settings: Pick<AppSettingsService, 'current'>
+  settings: Pick<AppSettingsService, 'current' | 'callWithTvsNowAndAfterEachSave'>
 }
 
 /**
@@ -20,17 +19,22 @@ interface Services {
  * library.
  */
 export class SentFilesOfComputers {
-  private readonly writes = new SerialQueue()
-
   constructor(private readonly services: Services) {}
 
   /**
-   * Tells the other computers which files this one has sent to TVs. Doesn't wait for the library, because a NAS may take
-   * seconds.
+   * Tells the other computers which files this one has sent to TVs: now, and after each change. Waits until nothing has
+   * changed for `pauseMs`, because a sync changes the upload ledger after each picture.
    */
-  share(): void {
-    // A waiting write reads the upload ledger only when it begins, so it also contains what is sent until then.
-    if (this.writes.size < 2) void this.writes.run(() => this.write())
+  keepShared(pauseMs = 5000): void {
+    const { uploadLedger, settings } = this.services
+    let timer: NodeJS.Timeout | undefined
+    const shareSoon = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => void this.write(), pauseMs).unref()
+    }
+    uploadLedger.onChanged = shareSoon
+    // The user may have changed to another library, which doesn't know yet what was sent before.
+    settings.callWithTvsNowAndAfterEachSave(shareSoon)
   }
 
   /** Returns what each of the other computers has sent to the TV. */

@@ -1,10 +1,11 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import sharp from 'sharp'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { artworkFromRecord } from '../../shared/artwork/artworkRecords'
 import type { Artwork } from '../../shared/artwork'
+import type { ClearScope } from '../../shared/bridge/library'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
@@ -302,50 +303,85 @@ test('if two computers send pictures in the same second, each knows which piece 
   expect(await Promise.all(pieces.map((piece) => one.tv.pictures.originalFile(piece)))).toEqual(pictures)
 })
 
-test('if two computers share a library, the TV gets each photo once, whichever of them sends it or syncs its collection', async () => {
-  const home = await startHomeWithTv({})
-  const saveFolderPath = join(testFolder(), 'Dropbox')
-  mkdirSync(saveFolderPath)
-  const open = async () => {
-    const window = await openWindowIn(home)
-    const { settings, library } = window.host
-    await settings.updateLibraryPreferences({ saveFolderPath })
-    await library.configureLibrary(settings.current().library)
-    const tvKey = settings.current().tv.selectedTVs[0]!.deviceKey
-    const sync = () => window.ask('collections.applyCollectionToConnectedTv', { collectionId: 'sea', tvKey })
-    const add = async (red: number) => {
-      const localPath = join(testFolder(), 'photo.jpg')
-      await plainPicture(3840, 2160, [red, 99, 99]).jpeg().toFile(localPath)
-      const localInputs = [{ id: localPath, isLocal: true, localPath }]
-      await window.ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
+describe('If two computers share a library', () => {
+  /** Opens two windows in a home with a TV, and returns them with functions for the library's collections. */
+  async function openDesktopAndLaptop() {
+    const home = await startHomeWithTv({})
+    const saveFolderPath = join(testFolder(), 'Dropbox')
+    mkdirSync(saveFolderPath)
+    const open = async () => {
+      const window = await openWindowIn(home)
+      const { settings, library, sentFilesOfComputers } = window.host
+      await settings.updateLibraryPreferences({ saveFolderPath })
+      await library.configureLibrary(settings.current().library)
+      sentFilesOfComputers.keepShared(10)
+      const tvKey = settings.current().tv.selectedTVs[0]!.deviceKey
+      return {
+        ...window,
+        sync: (collectionId = 'sea', clearScope: ClearScope = 'none') =>
+          window.ask('collections.applyCollectionToConnectedTv', { collectionId, tvKey, clearScope }),
+        async add(red: number, collectionId = 'sea') {
+          const localPath = join(testFolder(), 'photo.jpg')
+          await plainPicture(3840, 2160, [red, 99, 99]).jpeg().toFile(localPath)
+          const localInputs = [{ id: localPath, isLocal: true, localPath }]
+          await window.ask('collections.appendToLocal', { collectionId, localInputs })
+        },
+        async sendPhoto(index: number) {
+          const photo = (await library.getLocalArtifacts('sea'))[index]!
+          return window.ask('image.upload', photo.localPath, hall, artworkFromRecord(photo))
+        },
+      }
     }
-    const sendPhoto = async (index: number) => {
-      const photo = (await library.getLocalArtifacts('sea'))[index]!
-      return window.ask('image.upload', photo.localPath, hall, artworkFromRecord(photo))
+    const [desktop, laptop] = [await open(), await open()]
+    return {
+      desktop,
+      laptop,
+      /** Waits until one of the computers has told the other about this piece or collection. */
+      isShared: (id = desktop.tv.gallery.pieces.at(-1)!.contentId) =>
+        eventually(() => {
+          const library = join(saveFolderPath, 'Collections')
+          const records = readdirSync(library).filter((name) => name.endsWith('.json'))
+          const texts = records.map((name) => readFileSync(join(library, name), 'utf8'))
+          expect(texts.join()).toContain(`"${id}"`)
+        }),
     }
-    return { ...window, sync, add, sendPhoto }
   }
-  const [desktop, laptop] = [await open(), await open()]
-  const { tv } = desktop
-  const recordsInLibrary = () =>
-    eventually(() => {
-      for (const { host } of [desktop, laptop]) expect(host.sentFilesOfComputers['writes'].size).toBe(0)
-    })
-  await desktop.add(0)
-  await desktop.add(100)
-  expect(await desktop.sync()).toMatchObject({ uploadedCount: 2 })
-  await desktop.add(150)
-  await desktop.add(170)
-  for (const index of [2, 3])
-    expect(await desktop.sendPhoto(index)).toMatchObject({ skippedDuplicate: false })
-  await recordsInLibrary()
-  expect(await laptop.sendPhoto(2)).toMatchObject({ skippedDuplicate: true })
-  await laptop.add(200)
-  expect(await laptop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
 
-  // The TV gives the id of the laptop's photo to one from a phone, so the laptop's record is outdated.
-  await recordsInLibrary()
-  tv.deletePiece(tv.gallery.pieces.at(-1)!.contentId)
-  await tv.receivePictureFromPhone(newPhoto())
-  expect(await desktop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
+  test('the TV gets each photo once, whichever of them sends it or syncs its collection', async () => {
+    const { desktop, laptop, isShared } = await openDesktopAndLaptop()
+    const { tv } = desktop
+    await desktop.add(0)
+    await desktop.add(100)
+    expect(await desktop.sync()).toMatchObject({ uploadedCount: 2 })
+    await desktop.add(150)
+    await desktop.add(170)
+    for (const index of [2, 3])
+      expect(await desktop.sendPhoto(index)).toMatchObject({ skippedDuplicate: false })
+    await isShared()
+    expect(await laptop.sendPhoto(2)).toMatchObject({ skippedDuplicate: true })
+    await laptop.add(200)
+    expect(await laptop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
+
+    // The laptop is switched off. The TV gives the id of its photo to one from a phone, so its record is outdated.
+    await isShared()
+    laptop.host.uploadLedger.onChanged = null
+    tv.deletePiece(tv.gallery.pieces.at(-1)!.contentId)
+    await tv.receivePictureFromPhone(newPhoto())
+    expect(await desktop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
+  })
+
+  test('a photo that one removes from a collection stays on the TV if the other needs it for another', async () => {
+    const { desktop, laptop, isShared } = await openDesktopAndLaptop()
+    await desktop.add(0)
+    await desktop.add(100)
+    await desktop.sync()
+    await isShared()
+    expect(await laptop.sync()).toMatchObject({ skippedDuplicateCount: 2 })
+    await desktop.add(0, 'family')
+    await desktop.sync('family')
+    await isShared('family')
+    const [photo] = await laptop.host.library.getLocalArtifacts('sea')
+    await laptop.host.library.removeLocalArtifact('sea', photo!.assetId)
+    expect(await laptop.sync('sea', 'collection')).toMatchObject({ uploadedCount: 1, deletedCount: 1 })
+  })
 })

@@ -56,6 +56,8 @@ const LEDGER_KEY = 'tvUploadDeduplication'
  * on a TV. Methods that change entries return false if there was nothing to change, or if the change can't be saved.
  */
 export class UploadLedger {
+  onChanged: (() => void) | null = null
+
   private readonly changes = new SerialQueue()
 
   constructor(
@@ -195,9 +197,7 @@ export class UploadLedger {
 
   /** Stores the TV's entries under its new key. Call this when a TV's key has changed. */
   changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
-    return this.changes.run(() =>
-      this.storage.atomicWrite(LEDGER_KEY, withTvKeyRenamed(this.storedLedger(), from, to), isObject),
-    )
+    return this.changes.run(() => this.save(withTvKeyRenamed(this.storedLedger(), from, to)))
   }
 
   private removeWhere(
@@ -222,15 +222,20 @@ export class UploadLedger {
       if (!edited) return false
       const { [tvKey]: _before, ...others } = this.storedLedger()
       const isEmpty = Object.keys(edited).length === 0
-      return this.storage.atomicWrite(LEDGER_KEY, isEmpty ? others : { ...others, [tvKey]: edited }, isObject)
+      return this.save(isEmpty ? others : { ...others, [tvKey]: edited })
     })
   }
 
   private changeAll(edit: (uploads: TvUploads) => TvUploads): Promise<boolean> {
     return this.changes.run(() => {
       const all = Object.keys(this.storedLedger()).map((tvKey) => [tvKey, edit(this.uploadsTo(tvKey))])
-      return this.storage.atomicWrite(LEDGER_KEY, Object.fromEntries(all), isObject)
+      return this.save(Object.fromEntries(all))
     })
+  }
+
+  private save(ledger: Ledger): Promise<boolean> {
+    this.onChanged?.()
+    return this.storage.atomicWrite(LEDGER_KEY, ledger, isObject)
   }
 
   private uploadsTo(tvKey: TvKey | null): TvUploads {

@@ -3,7 +3,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import { isStillListed } from '../isStillListed'
-import { syncItemIdsIn, wasSentOnItsOwn } from '../purposes'
+import { syncItemIdsIn } from '../purposes'
 import type { LedgerEntry, SyncedPiece } from '../uploadLedger'
 import { isIdOfLibraryFile, type SyncItem } from './syncItems'
 
@@ -34,12 +34,9 @@ export async function addPiecesOfOtherComputers(
     )
     const sent = (await sentFilesOfComputers.readOfOthers(tvKeyOf(tv))).flatMap(Object.entries<LedgerEntry>)
     const found = sent.flatMap(([hash, entry]): SyncedPiece[] => {
-      const { contentId, categoryId, uploadedAt, version, collections = {} } = entry
+      const { contentId, categoryId, uploadedAt, version } = entry
       if (!version || !isStillListed(listed, entry)) return []
-      // This computer may not know the other collections that need the piece. If the picture is removed from this
-      // collection, the piece must stay for them, as if it had also been sent on its own.
-      const isSentAlone = wasSentOnItsOwn(entry) || Object.keys(collections).length > 1
-      const piece = { contentId, categoryId, uploadedAt, version, collections: {}, isSentAlone }
+      const piece = { contentId, categoryId, uploadedAt, version, collections: {} }
       return [...syncItemIdsIn(entry, collectionId), idsOfFiles.get(hash) ?? '']
         .filter((syncItemId) => missing.delete(syncItemId))
         .map((syncItemId) => ({

@@ -25,7 +25,7 @@ export const deletionScopeOfSync = (
  * from the collection, but stay on the TV, because something else needs them.
  */
 export async function planPiecesToClear(
-  host: Pick<Host, 'library'>,
+  host: Pick<Host, 'library' | 'sentFilesOfComputers'>,
   sync: RunningSync,
   request: CollectionSyncRequest,
   situation: SyncSituation,
@@ -41,7 +41,8 @@ export async function planPiecesToClear(
   }
 
   const current = datesOf(contentIdsOf(onTv), listed)
-  const { toDelete, toKeep } = splitRemoved(situation, onTv, await allCollectionsSyncedToTv(host, sync))
+  const removed = splitRemoved(situation, onTv, await allCollectionsSyncedToTv(host, sync))
+  const { toDelete, toKeep } = await keepPiecesOfOtherComputers(host, sync, removed)
   const unneeded = datesOf(contentIdsOf(toDelete), listed)
   if (!left) return { toClear: { confirmedAt, pieces: { ...current, ...unneeded } }, released: toKeep }
   // `left` also has pieces of pictures that were removed from the collection. Another collection may need some of them
@@ -80,6 +81,26 @@ function splitRemoved(
     )
   const mustStay = ({ entry }: UploadedFile) => hasOtherPurpose(entry, collectionId, otherCollections)
   return { toKeep: removed.filter(mustStay), toDelete: removed.filter((one) => !mustStay(one)) }
+}
+
+/** Moves pieces from `toDelete` to `toKeep` that other computers with the same library need for something else. */
+async function keepPiecesOfOtherComputers(
+  { sentFilesOfComputers }: Pick<Host, 'sentFilesOfComputers'>,
+  { ids: { tvKey, collectionId } }: RunningSync,
+  { toDelete, toKeep }: ReturnType<typeof splitRemoved>,
+): Promise<ReturnType<typeof splitRemoved>> {
+  // Each access to a NAS can take seconds.
+  if (toDelete.length === 0) return { toDelete, toKeep }
+  const sentByOthers = await sentFilesOfComputers.readOfOthers(tvKey).catch(() => [])
+  const isNeeded = ({ hash, entry }: UploadedFile) =>
+    sentByOthers.some(({ [hash]: other }) => {
+      const collections = new Set(Object.keys(other?.collections ?? {}))
+      return other && isSamePiece(other, entry) && hasOtherPurpose(other, collectionId, collections)
+    })
+  return {
+    toDelete: toDelete.filter((file) => !isNeeded(file)),
+    toKeep: [...toKeep, ...toDelete.filter(isNeeded)],
+  }
 }
 
 /** True if a picture was also sent on its own or for one of `otherCollections`. */

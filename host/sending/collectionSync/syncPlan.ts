@@ -33,7 +33,7 @@ export interface SyncPlan {
  * on the TV, or if the library is needed, but its drive is disconnected.
  */
 export async function planSync(
-  host: Pick<Host, 'library'>,
+  host: Pick<Host, 'library' | 'sentFilesOfComputers'>,
   sync: RunningSync,
   request: CollectionSyncRequest,
   situation: SyncSituation,
