@@ -53,6 +53,10 @@ interface SentEntry<E> {
  * A list that the account can only replace as a whole. If two devices replace it at the same time, one of them undoes
  * the other's changes. So the list is read just before it is replaced, and the changed entries are checked a moment
  * later. The caller keeps its changes as owed until `isSafeFromAccidentalUndo` returns true for their entries.
+ *
+ * Example: this computer renames the TV "Salon" to "Den". Another one has read the list before, adds a TV, and so sends
+ * "Salon" again. The check finds "Salon", the version that this computer has replaced, and sends "Den" once more. If it
+ * finds "Study" instead, somebody has chosen a new name meanwhile, which stays.
  */
 export class AccountList<T, E> {
   private userId: string | null = null
