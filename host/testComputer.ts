@@ -115,9 +115,8 @@ export function createTestComputer({
       }),
     /** Makes every write fail until the returned function is called. */
     fillDisk() {
-      const { atomicWrite, atomicWriteWithoutCopy } = storage
-      storage.atomicWrite = storage.atomicWriteWithoutCopy = async () => false
-      return () => void Object.assign(storage, { atomicWrite, atomicWriteWithoutCopy })
+      storage['writable'] = false
+      return () => void (storage['writable'] = true)
     },
     tray,
     walls,

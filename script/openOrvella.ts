@@ -104,7 +104,7 @@ async function startHostAndWindow(folder: string, lan: Lan, configuration: Confi
       // Stops the host's unfinished work. In the real application, this work ends with Orvella's process, but in tests,
       // the host runs in the test's process.
       host.pool.disconnectAll()
-      host.storage.atomicWrite = async () => false
+      host.storage['writable'] = false
     },
   }
 }

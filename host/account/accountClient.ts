@@ -48,7 +48,7 @@ export class AccountRefusal extends Error {
     super(withoutTokens(message))
   }
 
-  /** False if the same request may succeed later, for example because the server is overloaded. */
+  /** False if the same request may succeed later, for example after an overload of the server. */
   get isFinal(): boolean {
     return this.status >= 400 && this.status < 500 && ![401, 408, 429].includes(this.status)
   }

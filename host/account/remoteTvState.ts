@@ -100,7 +100,7 @@ export function withLocalOnlyFields(
   })
 }
 
-/** The user's TVs before and after they changed them. */
+/** The saved TVs before and after a change by the user. */
 export interface TvChanges {
   before: TvPreferences
   after: TvPreferences

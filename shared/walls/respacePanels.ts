@@ -1,6 +1,7 @@
 import type { Wall, WallPanel } from '../bridge/settings'
 import { ALIGNED_WITHIN_CM, crossOf, distance, middleOf, sideOn, type Axis } from './wallAxes'
-import { clampGapCm, panelRect, roundToMillimetre, SNAP_WITHIN_CM, type WallRect } from './wallGeometry'
+import { SNAP_WITHIN_CM } from './snapPanel'
+import { clampGapCm, panelRect, roundToMillimetre, type WallRect } from './wallGeometry'
 
 /**
  * Moves a wall's TVs so that neighbours are `gap` centimetres apart, and keeps their arrangement: TVs that were aligned

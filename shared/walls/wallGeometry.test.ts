@@ -11,11 +11,11 @@ import {
   panelRect,
   panelsInReadingOrder,
   arePanelsTooClose,
-  snapPanel,
   splitImageAcrossWall,
   wallRegionOnImage,
   type WallLayout,
 } from './wallGeometry'
+import { snapPanel } from './snapPanel'
 
 const hang = (tvKey: string, x: number, y: number, rest: Partial<WallPanel> = {}): WallPanel => ({
   tvKey,

@@ -7,6 +7,7 @@ import { apiPath } from '../window/account/apiPath'
 import { RequestFailure } from '../window/requestFailure'
 import type { PaintingRow } from './paintingArtwork'
 
+/** A style that the user can choose for a painting. The account server decides which styles there are. */
 export interface AiStyle {
   id: string
   label: string

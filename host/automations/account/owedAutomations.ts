@@ -36,7 +36,7 @@ export class OwedAutomations {
   /** If no state is stored for the user, assumes that the account has all of their automations. See `isAssumed`. */
   storedOrAssumedSyncState(userId: string): DeepReadonly<AccountSyncState> {
     const assumed = () => this.scheduler.accountAutomationIds(userId)
-    return this.all()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
+    return this.syncStatesByUser()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
   }
 
   /**
@@ -83,10 +83,10 @@ export class OwedAutomations {
   }
 
   private write(userId: string, owed: DeepReadonly<AccountSyncState>): void {
-    void this.storage.atomicWrite(KEY, { ...this.all(), [userId]: owed }, 'object')
+    void this.storage.atomicWrite(KEY, { ...this.syncStatesByUser(), [userId]: owed }, 'object')
   }
 
-  private all(): DeepReadonly<Record<string, AccountSyncState>> {
+  private syncStatesByUser(): DeepReadonly<Record<string, AccountSyncState>> {
     return this.storage.view<Record<string, AccountSyncState>>(KEY, 'object') ?? {}
   }
 }

@@ -21,13 +21,13 @@ export function withCurrentNames(
   automations: readonly Automation[],
 ): Promise<Automation[]> {
   const { tv, walls } = settings.current()
-  const tvName = (key: string | null) => {
+  const findTvName = (key: string | null) => {
     const saved = key && tv.selectedTVs.find((one) => tvKeyOf(one) === key)
     return saved ? tvNameOf(saved) : null
   }
 
   // All types of steps use the same names for these parameters, so a new type needs no code here.
-  const namesIn = (params: AutomationStep['params'], target: string | null) => {
+  const namesIn = (params: AutomationStep['params'], targetName: string | null) => {
     const { sceneId, sceneName, collectionId, collectionName, collectionIds, collectionNames, tvName } =
       params as Partial<ShowSceneStep['params'] & SpecificArtworkStep['params'] & RandomArtworkStep['params']>
     const nameOf = (id: string) => library.findStoredCollectionName(id)
@@ -37,7 +37,7 @@ export function withCurrentNames(
       ...(collectionIds && {
         collectionNames: collectionIds.flatMap((id, place) => nameOf(id) || (collectionNames?.[place] ?? [])),
       }),
-      ...(tvName !== undefined && { tvName: target || tvName }),
+      ...(tvName !== undefined && { tvName: targetName || tvName }),
     }
   }
 
@@ -45,7 +45,7 @@ export function withCurrentNames(
     const { action, targetType, targetDeviceKey, targetTvName } = automation
     if (stepsOf(action).length === 0) return automation
     const target = multiTvTargetOf(action)
-    const singleTv = tvName(targetType === 'specific-tv' ? targetDeviceKey : tv.primaryTvKey)
+    const singleTv = findTvName(targetType === 'specific-tv' ? targetDeviceKey : tv.primaryTvKey)
     const named = await withStepsChanged(
       action,
       async (step) =>

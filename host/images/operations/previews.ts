@@ -34,7 +34,7 @@ export async function createThumbnailBase64(
 
 /**
  * Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `maxWidth` pixels wide. Transparent
- * parts get the colour of mats, as on the TV.
+ * parts get the default colour of mats, as on the TV.
  */
 export async function encodeWebpCopy(
   images: SharpLoader,

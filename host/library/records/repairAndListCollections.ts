@@ -66,8 +66,11 @@ async function correctManifest({ collections }: Context, id: string): Promise<vo
  * by emptying the Downloads folder. But if other computers share the library, one of them may have deleted the
  * collections themselves, so none of them is returned.
  */
-async function listWithoutFolder(context: Context, ids: readonly string[]): Promise<CollectionState[]> {
-  const others = await listFromStore(context, ids)
+async function listWithoutFolder(
+  context: Context,
+  idsWithFolder: readonly string[],
+): Promise<CollectionState[]> {
+  const others = await listFromStore(context, idsWithFolder)
   return others.length > 0 && (await context.folder.mayBeSharedOrDisconnected()) ? [] : others
 }
 

@@ -69,12 +69,12 @@ export class SentArtReconciler {
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.savedOrConnectedTv(connection)
     const artList = await connection.art.getArtListOrThrow(options)
-    if (artList.length === 0) void this.removeAllIfStillEmpty(connection)
+    if (artList.length === 0) void this.readAgainAndRemoveRecords(connection)
     else if (tv) await this.removeMissingAndSyncAccount(tv, artList)
     return { tv, artList }
   }
 
-  private async removeAllIfStillEmpty(connection: TvConnection): Promise<void> {
+  private async readAgainAndRemoveRecords(connection: TvConnection): Promise<void> {
     if (this.emptyTvs.has(connection)) return
     this.emptyTvs.add(connection)
     await pause(this.context.emptyListPauseMs ?? EMPTY_LIST_PAUSE_MS, undefined, { ref: false })

@@ -188,7 +188,7 @@ export class ArtOnTv {
     return answer
   }
 
-  /** Deletes the pieces that are still on the TV, and returns what has become of each. */
+  /** Deletes those of the given pieces that are still on the TV, and returns what has become of each. */
   async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
     const gone = versions ? findSurelyDeletedPieceIds(await this.readFreshList(), contentIds, versions) : []

@@ -41,7 +41,7 @@ interface TargetInfo {
 // The time limit for opening a window. It is long, because the computer may be slow or busy.
 const NEW_WINDOW_MS = 120_000
 const END_MS = 10_000
-/** How long a browser that quits may still run after its last page was closed. */
+/** How long Orvella waits after the last page was closed, to find out whether the whole browser is quitting. */
 const QUIT_MS = 1000
 /** The exit code of programs that Windows has ended because the user signs out or shuts the computer down. */
 const ENDED_BY_WINDOWS = 0x40010004

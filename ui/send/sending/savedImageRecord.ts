@@ -9,8 +9,8 @@ import { fileNameOf } from '../importing/stagedFiles'
  */
 export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
   const { original, localPath, metadata = null } = item
-  // An imported photo's recipe describes how to frame the user's own file. The library's file is already framed, so its
-  // record has no recipe.
+  // An imported photo's recipe describes how to frame the user's own file, but the record only names the library's file,
+  // which is framed already. Catalogue pictures keep their recipe, because it belongs to their original on the web.
   const isImported = localPath && !item.assetId && original === null
   const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item
   const url = localFileUrl(savedPath)

@@ -345,7 +345,7 @@ export class TvArt {
   }
 
   /**
-   * Requests the settings of the pieces in the current scope after a short pause. While pieces are selected, nothing is
+   * Requests the settings of the pieces in the chosen list ("My Photos" or store) after a short pause. While pieces are selected, nothing is
    * requested: the filters, which need these settings, are hidden then.
    */
   private requestSettingsSoon(): void {

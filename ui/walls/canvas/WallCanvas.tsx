@@ -21,7 +21,7 @@ interface WallCanvasProps {
   /** The TVs that must fit into the view. */
   panels: readonly WallPanel[]
   bezel: BezelColor
-  /** The height at the bottom of the canvas that the TVs leave free for controls, in pixels. Ignored in a low canvas. */
+  /** The height at the bottom of the canvas that the TVs leave free for controls, in pixels. Ignored if the canvas is low. */
   freeHeight?: number
   /** While this is true, the TVs move without an animation, so that they follow the slider for the gap. */
   isChangingGap?: boolean

@@ -22,9 +22,9 @@ export class AllowPromptsInWindow {
   constructor(private readonly push: (prompt: TvAuthorizationPrompt) => void) {}
 
   /**
-   * Shows a TV's prompt if `mustShow` is true, or if the window has already shown a prompt about the same Allow
-   * question. A new question also replaces an error message that the window still shows about this TV. Otherwise, a
-   * question is only stored for `showQuestionEvenIfClosed`, and an error message is dropped.
+   * `prompt` is the question to choose "Allow" on a TV, or an error message about it. It is shown if `mustShow` is true,
+   * or if this TV's question was shown before. A question that the user has closed stays hidden unless `mustShow` is true.
+   * A question that isn't shown is stored for `showQuestionEvenIfClosed`, and an error message is dropped.
    */
   showOrRememberIfQuestion(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.questions.set(tvKey, prompt)
