@@ -156,14 +156,17 @@ export class PictureUploads {
   }
 
   private async findAndRecordDuplicate(imagePath: string, sending: Sending): Promise<UploadResult | null> {
-    const { hash, tv, artwork = null, connection, purpose = null } = sending
+    const { hash, tv, artwork = null, connection, purpose = null, formerPurposes } = sending
     const { uploadLedger, images } = this.context
     const readSize = () => images.readStoredSizeAndFormat(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
       this.duplicates.findUploadedFileOrRemoveEntry(tv, hash, readSize, connection),
     )
-    // A sync has already looked into the shared library at its start, and may have deleted the found pieces since.
-    const mayBeShared = !known && !purpose && Boolean(artwork?.assetId)
+    // A sync has already looked for the files that it sends unchanged and for the pieces that it replaces, and may have
+    // deleted them since. But it can't recognise files that are only made during the sync, such as those for an upright
+    // TV.
+    const wasLookedFor = Boolean(purpose) && (Boolean(formerPurposes) || artwork?.fileHash === hash)
+    const mayBeShared = !known && !wasLookedFor && Boolean(artwork?.assetId)
     const shared = mayBeShared
       ? await unlessUnavailable('Failed to check what other computers have sent', () =>
           this.duplicates.findPieceFromSharedLibrary(tv, hash, readSize, connection),

@@ -305,8 +305,8 @@ test('if two computers send pictures in the same second, each knows which piece 
 
 describe('If two computers share a library', () => {
   /** Opens two windows in a home with a TV, and returns them with functions for the library's collections. */
-  async function openDesktopAndLaptop() {
-    const home = await startHomeWithTv({})
+  async function openDesktopAndLaptop(behaviour: TvOptions = {}) {
+    const home = await startHomeWithTv(behaviour)
     const saveFolderPath = join(testFolder(), 'Dropbox')
     mkdirSync(saveFolderPath)
     const open = async () => {
@@ -383,5 +383,15 @@ describe('If two computers share a library', () => {
     const [photo] = await laptop.host.library.getLocalArtifacts('sea')
     await laptop.host.library.removeLocalArtifact('sea', photo!.assetId)
     expect(await laptop.sync('sea', 'collection')).toMatchObject({ uploadedCount: 1, deletedCount: 1 })
+  })
+  test('a sync doesn’t repeat a photo that the other has sent to an upright TV by itself', async () => {
+    const { desktop, laptop, isShared } = await openDesktopAndLaptop({ hangs: 'portrait' })
+    await desktop.add(0)
+    const photo = artworkFromRecord((await laptop.host.library.getLocalArtifacts('sea'))[0]!)
+    const upright = await laptop.host.tvFiles.make(photo, { orientation: 'portrait' })
+    expect(await laptop.ask('image.upload', upright, hall, photo)).toMatchObject({ skippedDuplicate: false })
+    await isShared()
+    for (let syncs = 0; syncs < 2; syncs++)
+      expect(await desktop.sync()).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
   })
 })
