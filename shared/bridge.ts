@@ -395,6 +395,8 @@ export const bridgeGroups = {
   library: {
     requestAccess: request<() => LibraryAccess>(),
     inspectFolder: request<(folderPath: string) => FolderInspection>(),
+    /** Whether other computers share this library, or did so in the past. */
+    hasOtherComputers: request<() => boolean>(),
     /** Copies all collections into the library of another save folder. */
     copyCollectionsTo: request<(folderPath: string) => void>(),
     onAccessMissing: event<[LibraryAccessMissing]>(),

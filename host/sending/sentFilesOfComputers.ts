@@ -39,9 +39,18 @@ export class SentFilesOfComputers {
 
   /** Returns what each of the other computers has sent to the TV. */
   async readOfOthers(tvKey: TvKey | null): Promise<TvUploads[]> {
-    const { library, installation } = this.services
-    const records = await library.readSentFilesOfOtherComputers(installation.getInstallationId())
+    const records = await this.readRecordsOfOthers()
     return records.map((record) => record[tvKey ?? '']).filter(isObject) as TvUploads[]
+  }
+
+  /** Whether other computers share the library, or did so in the past. Each of them has a record, even if it's empty. */
+  async hasOthers(): Promise<boolean> {
+    return (await this.readRecordsOfOthers()).length > 0
+  }
+
+  private readRecordsOfOthers() {
+    const { library, installation } = this.services
+    return library.readSentFilesOfOtherComputers(installation.getInstallationId())
   }
 
   private async write(): Promise<void> {

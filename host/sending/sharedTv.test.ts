@@ -332,7 +332,11 @@ describe('If two computers share a library', () => {
         },
       }
     }
-    const [desktop, laptop] = [await open(), await open()]
+    const desktop = await open()
+    const ownRecord = `sent-to-tvs-${desktop.host.installation.getInstallationId()}.json`
+    await eventually(() => expect(readdirSync(join(saveFolderPath, 'Collections'))).toContain(ownRecord))
+    expect(await desktop.ask('library.hasOtherComputers')).toBe(false)
+    const laptop = await open()
     return {
       desktop,
       laptop,
@@ -358,6 +362,7 @@ describe('If two computers share a library', () => {
     for (const index of [2, 3])
       expect(await desktop.sendPhoto(index)).toMatchObject({ skippedDuplicate: false })
     await isShared()
+    expect(await laptop.ask('library.hasOtherComputers')).toBe(true)
     expect(await laptop.sendPhoto(2)).toMatchObject({ skippedDuplicate: true })
     await laptop.add(200)
     expect(await laptop.sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })

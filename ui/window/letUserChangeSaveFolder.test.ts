@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
-import type { AppSettings } from '../../shared/bridge/settings'
+import type { AppSettings, LibraryPreferencesPatch } from '../../shared/bridge/settings'
 import { codedError } from '../../shared/errorCodes'
 import { installTestBridge } from '../bridge'
 import { letUserChangeSaveFolder } from './letUserChangeSaveFolder'
@@ -15,6 +15,7 @@ interface Case {
   agrees?: boolean
   isAway?: boolean
   isDiskFull?: boolean
+  isShared?: boolean
 }
 
 async function choose({
@@ -24,11 +25,13 @@ async function choose({
   agrees = true,
   isAway = false,
   isDiskFull = false,
+  isShared = false,
 }: Case) {
   const { bridge, callsTo } = createFakeBridge({
     file: { selectFolder: () => pick },
     library: {
       inspectFolder: () => ({ exists: true, hasLibrary: collections > 0, collectionCount: collections }),
+      hasOtherComputers: () => isShared,
       copyCollectionsTo() {
         if (isDiskFull) throw new Error('ENOSPC: no space left on device, copyfile')
       },
@@ -46,8 +49,9 @@ async function choose({
   const question = callsTo('dialog.confirm')
     .map(([options]) => (options as { title: string }).title)
     .at(-1)
-  const patch = callsTo('settings.updateLibraryPreferences').at(-1)
-  return [folder, question, (patch?.[0] as { moveExistingLibrary: boolean } | undefined)?.moveExistingLibrary]
+  const patch = callsTo('settings.updateLibraryPreferences').at(-1)?.[0] as
+    LibraryPreferencesPatch | undefined
+  return [folder, question, patch?.keepOldLibrary ? 'copied' : patch?.moveExistingLibrary]
 }
 
 test.each<[string, Case, unknown[]]>([
@@ -56,6 +60,11 @@ test.each<[string, Case, unknown[]]>([
     'offers to use the library that the folder already has',
     { collections: 2 },
     ['/new', 'Use Existing Library', false],
+  ],
+  [
+    'offers to copy the library if other computers use it',
+    { isShared: true },
+    ['/new', 'Copy Collection Library', 'copied'],
   ],
   [
     'offers to begin a new library if the old one is on a drive that is away',

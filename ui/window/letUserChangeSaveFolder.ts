@@ -1,3 +1,4 @@
+import type { LibraryPreferencesPatch } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import { hostBridge } from '../bridge'
 import { fixableReasonOr } from './toUserMessage'
@@ -5,37 +6,44 @@ import { withPageKeptOpen } from './withPageKeptOpen'
 
 /**
  * Lets the user choose another save folder. If the user agrees, the library moves there. If the new folder already has
- * a library, Orvella copies the collections into it and uses it from then on. If the old library can't be opened, the
- * user can begin a new one. Returns the new folder, or null if the user cancels. Calls `onMoving` with the new folder
- * when the library begins to move or to be copied, and with null when this has ended.
+ * a library, Orvella copies the collections into it and uses it from then on. If other computers use the old library, it
+ * is copied instead of moved. If it can't be opened, the user can begin a new one. Returns the new folder, or null if the
+ * user cancels. Calls `onMoving` with the new folder when the library begins to move or to be copied, and with null when
+ * this has ended.
  */
 export async function letUserChangeSaveFolder(
   currentFolder: string | null,
   onMoving: (to: string | null) => void,
 ): Promise<string | null> {
+  // A NAS may take seconds to answer, so it is asked while the user chooses a folder.
+  const askedForOthers = hostBridge.library.hasOtherComputers().catch(() => false)
   const folder = await hostBridge.file.selectFolder()
   if (!folder) return null
-  if (!currentFolder || folder === currentFolder) return changeSaveFolder(folder, false)
+  if (!currentFolder || folder === currentFolder) return changeSaveFolder(folder)
   const collections = await countCollections(folder)
   const hasLibrary = collections !== null
-  if (!(await (hasLibrary ? askToAdopt(collections) : askToMove()))) return null
+  const keepOldLibrary = !hasLibrary && (await askedForOthers)
+  const ask = keepOldLibrary ? askToCopy : askToMove
+  if (!(await (hasLibrary ? askToAdopt(collections) : ask()))) return null
   try {
     onMoving(folder)
     return await withPageKeptOpen(async () => {
       if (hasLibrary) await hostBridge.library.copyCollectionsTo(folder).catch(rethrowIfFixable)
-      return changeSaveFolder(folder, !hasLibrary)
+      return changeSaveFolder(folder, { moveExistingLibrary: !hasLibrary, keepOldLibrary })
     }).finally(() => onMoving(null))
   } catch (error) {
     if (!hasCode(error, 'LIBRARY_AWAY')) throw error
-    return (await askToBeginNew()) ? changeSaveFolder(folder, false) : null
+    return (await askToBeginNew()) ? changeSaveFolder(folder) : null
   }
 }
 
-async function changeSaveFolder(saveFolderPath: string, moveExistingLibrary: boolean): Promise<string> {
-  const { library } = await hostBridge.settings.updateLibraryPreferences({
-    saveFolderPath,
-    moveExistingLibrary,
-  })
+async function changeSaveFolder(
+  saveFolderPath: string,
+  move: Pick<LibraryPreferencesPatch, 'moveExistingLibrary' | 'keepOldLibrary'> = {
+    moveExistingLibrary: false,
+  },
+): Promise<string> {
+  const { library } = await hostBridge.settings.updateLibraryPreferences({ saveFolderPath, ...move })
   return library.saveFolderPath || saveFolderPath
 }
 
@@ -85,6 +93,18 @@ const askToMove = () =>
     detail:
       'Orvella stores managed collections in a Collections folder inside your chosen save location. If you continue, the existing Collections folder will move to the new location.',
     buttons: ['Keep Current Folder', 'Move Library'],
+    defaultId: 1,
+    cancelId: 0,
+    type: 'question',
+  })
+
+const askToCopy = () =>
+  hostBridge.dialog.confirm({
+    title: 'Copy Collection Library',
+    message: 'Copy your Collections library to the new save folder?',
+    detail:
+      'Other computers may use this library too, so it also stays where it is. If you want to keep sharing your collections, choose the new folder on the other computers as well.',
+    buttons: ['Keep Current Folder', 'Copy Library'],
     defaultId: 1,
     cancelId: 0,
     type: 'question',

@@ -14,7 +14,13 @@ import type { CollectionStates } from '../records/collectionStates'
 import type { LibraryRecord, PendingLibraryRebase } from '../records/libraryRecord'
 import type { Manifests } from '../records/manifests'
 import { collectionsFolder, listFolder, listRelativePaths, type LibraryFolder } from './libraryFolder'
-import { renameAndDeleteFolder, deleteLeftoversBeside, moveOrCopyFolder, type Disks } from './moveFolder'
+import {
+  copyWholeFolder,
+  deleteLeftoversBeside,
+  moveOrCopyFolder,
+  renameAndDeleteFolder,
+  type Disks,
+} from './moveFolder'
 import { isSameFolder } from './saveFolder'
 
 export interface LibraryMoveContext {
@@ -39,14 +45,21 @@ export class LibraryMove {
 
   /**
    * Moves the library's files, or copies them if the new save folder is on another disk. Then calls `saveSettings`,
-   * which has to save the new save folder. If anything fails, the library is moved back.
+   * which has to save the new save folder. If anything fails, the library is moved back. With `keepOld`, the old save
+   * folder keeps its library.
    */
-  async start(from: string, to: string, saveSettings: () => Promise<unknown>): Promise<void> {
+  async start(
+    from: string,
+    to: string,
+    saveSettings: () => Promise<unknown>,
+    { keepOld = false } = {},
+  ): Promise<void> {
     await this.writePending({ from, to })
     let result: 'moved' | 'copied' | null = null
     try {
-      result = await this.moveFiles(from, to)
-      if (result === 'copied') await this.writePending({ from, to, isCopied: true })
+      result = await this.moveFiles(from, to, keepOld)
+      // `isCopied` would let the old library be deleted at the end.
+      if (result === 'copied' && !keepOld) await this.writePending({ from, to, isCopied: true })
       await saveSettings()
     } catch (error) {
       await this.moveBack(from, to, result)
@@ -54,7 +67,7 @@ export class LibraryMove {
     }
   }
 
-  private moveFiles(from: string, to: string): Promise<'moved' | 'copied'> {
+  private moveFiles(from: string, to: string, keepOld: boolean): Promise<'moved' | 'copied'> {
     const { files, disks } = this.context
     const [source, target] = [collectionsFolder(from), collectionsFolder(to)]
     return files.withScopedAccess([from, to], async () => {
@@ -66,7 +79,9 @@ export class LibraryMove {
       await opened.close()
       if ((await listFolder(target)).length > 0)
         throw new Error('The new save folder already has a Collections library.')
-      return moveOrCopyFolder(source, target, disks)
+      if (!keepOld) return moveOrCopyFolder(source, target, disks)
+      await copyWholeFolder(source, target, disks)
+      return 'copied'
     })
   }
 

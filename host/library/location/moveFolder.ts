@@ -65,25 +65,35 @@ export async function moveOrCopyFolder(
   target: string,
   disks: Disks,
 ): Promise<'moved' | 'copied'> {
-  await mkdir(dirname(target), { recursive: true })
-  // Deletes an empty folder at the target, because Windows can't rename a folder to the name of an existing one.
-  await rmdir(target).catch(() => {})
+  await makeRoomForFolder(target)
   try {
     await disks.rename(source, target)
     return 'moved'
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
   }
+  await copyWholeFolder(source, target, disks)
+  return 'copied'
+}
+
+/** Copies a folder completely or not at all. */
+export async function copyWholeFolder(source: string, target: string, disks: Disks): Promise<void> {
+  await makeRoomForFolder(target)
   await deleteLeftoversBeside(target)
   const copy = leftoverName(target)
   try {
     await disks.copyFolder(source, copy)
     await disks.rename(copy, target)
-    return 'copied'
   } catch (error) {
     await rm(copy, { recursive: true, force: true }).catch(() => {})
     throw error
   }
+}
+
+async function makeRoomForFolder(target: string): Promise<void> {
+  await mkdir(dirname(target), { recursive: true })
+  // Deletes an empty folder at the target, because Windows can't rename a folder to the name of an existing one.
+  await rmdir(target).catch(() => {})
 }
 
 /** Deletes the incomplete folders that interrupted copies to `target` have left beside `target`. */

@@ -167,6 +167,21 @@ test('before a computer changes to another one’s library, its own photos are c
   }
 })
 
+test('if a computer leaves a shared library, both computers keep all photos', async () => {
+  const laptop = await createHousehold()
+  const { saveFolder, next } = laptop
+  const desktop = await startLibrary({ saveFolder })
+  const before = readAllFiles(saveFolder)
+  await laptop.library.updateLibraryPreferences({
+    saveFolderPath: next,
+    moveExistingLibrary: true,
+    keepOldLibrary: true,
+  })
+  expect(readAllFiles(saveFolder)).toEqual(before)
+  expect(await shownFrom(desktop, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
+  expect(await shownFrom(laptop, next)).toEqual(['Photo 1', 'Photo 2'])
+})
+
 test('a photo that two computers had before they shared a library doesn’t come back when it is removed', async () => {
   const [laptop, desktop] = [await createHousehold(), await createHousehold()]
   const { saveFolder } = desktop

@@ -96,7 +96,8 @@ export class SaveFolderChoice {
     if (next && isOther) await assertUsableSaveFolder(files, next)
     const saveSettings = () =>
       settings.throwingIfNotSaved().updateLibraryPreferences({ ...patch, saveFolderPath: next })
-    await (isMove ? this.move.start(current, next, saveSettings) : saveSettings())
+    const { keepOldLibrary: keepOld } = patch
+    await (isMove ? this.move.start(current, next, saveSettings, { keepOld }) : saveSettings())
     await this.configureInsideLock(settings.current().library, {
       isChosen: Boolean(patch.saveFolderPath?.trim()),
     })
