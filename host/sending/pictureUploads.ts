@@ -166,7 +166,9 @@ export class PictureUploads {
     // deleted them since. But it can't recognise files that are only made during the sync, such as those for an upright
     // TV.
     const wasLookedFor = Boolean(purpose) && (Boolean(formerPurposes) || artwork?.fileHash === hash)
-    const mayBeShared = !known && !wasLookedFor && Boolean(artwork?.assetId)
+    // A photo has no asset id while it is imported.
+    const isOfLibrary = Boolean(artwork?.assetId || artwork?.localPath)
+    const mayBeShared = !known && !wasLookedFor && isOfLibrary
     const shared = mayBeShared
       ? await unlessUnavailable('Failed to check what other computers have sent', () =>
           this.duplicates.findPieceFromSharedLibrary(tv, hash, readSize, connection),

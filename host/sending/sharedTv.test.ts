@@ -389,6 +389,15 @@ describe('If two computers share a library', () => {
     await laptop.host.library.removeLocalArtifact('sea', photo!.assetId)
     expect(await laptop.sync('sea', 'collection')).toMatchObject({ uploadedCount: 1, deletedCount: 1 })
   })
+  test('a photo that is imported on both gets to the TV once', async () => {
+    const { desktop, laptop, isShared } = await openDesktopAndLaptop()
+    const picture = newPhoto()
+    const photo = { id: 'photo', original: null, localPath: '/Pictures/photo.jpg' }
+    expect(await desktop.send(picture, photo)).toMatchObject({ skippedDuplicate: false })
+    await isShared()
+    expect(await laptop.send(picture, photo)).toMatchObject({ skippedDuplicate: true })
+  })
+
   test('a sync doesn’t repeat a photo that the other has sent to an upright TV by itself', async () => {
     const { desktop, laptop, isShared } = await openDesktopAndLaptop({ hangs: 'portrait' })
     await desktop.add(0)
