@@ -8,6 +8,8 @@ import { isCollageRecipe } from '../../shared/collageLayouts'
 import {
   buildArtworkRecipe,
   buildArtworkVariantKey,
+  getTargetDimensions,
+  hasOnlyLargestCentredCrop,
   toOrientationMode,
   type ArtworkRecipe,
   type Rect,
@@ -15,6 +17,7 @@ import {
 } from '../../shared/frameMatting'
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
+import { canPanelShowFileAsIs } from '../images/canPanelShowFileAsIs'
 import { isFramedArtworkOrCollageKey } from '../../shared/artwork/artworkKeys'
 import { artworkFromRecord, type ArtworkRecord } from '../../shared/artwork/artworkRecords'
 import type { SentArtRecord } from '../sending/sentArt/sentArtRecord'
@@ -129,7 +132,7 @@ export function isPermanentSource(
     : !source.url?.startsWith('local-file:')
 }
 
-type Sources = Pick<Host, 'panelFiles' | 'tvFiles' | 'files' | 'library' | 'settings'>
+type Sources = Pick<Host, 'panelFiles' | 'tvFiles' | 'files' | 'images' | 'library' | 'settings'>
 
 /** Makes the picture file for a TV in the temp folder. The caller must delete it. */
 export async function makeTvFileFromSource(
@@ -163,12 +166,15 @@ export async function makeTvFileFromSource(
   })
 }
 
-/** Whether a library file already contains the crop and mat of `recipe`. If not, they still have to be applied. */
+/** Whether a file already shows its picture as `recipe` says. If not, the crop and the mat still have to be applied. */
 async function isFileMadeWithRecipe(
-  { library }: Sources,
+  { images, library }: Sources,
   localPath: string,
   recipe: ArtworkRecipe,
 ): Promise<boolean> {
+  // The user has kept the whole file. If it were encoded again, a TV that has it from a sync would get it twice.
+  const panel = getTargetDimensions(recipe.orientationMode)
+  if (hasOnlyLargestCentredCrop(recipe) && (await canPanelShowFileAsIs(images, localPath, panel))) return true
   const made = (await library.findArtifact(localPath))?.recipe
   if (!made || isCollageRecipe(made)) return false
   return buildArtworkVariantKey(made) === buildArtworkVariantKey(recipe)

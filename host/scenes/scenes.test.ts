@@ -293,6 +293,21 @@ test('a catalogue picture that was framed for another orientation is made for th
   expect((await sharp(file).metadata()).width).toBe(2160)
 })
 
+test('a photo that a TV has already isn’t sent again for a scene if the user keeps all of it', async () => {
+  const { ask, tvs } = await createHostWithThreeTvWall()
+  const localPath = await createGradientPicture(3840, 2160)
+  const artwork = artworkFromRecord({ id: 'own', isLocal: true, localPath, title: 'Sea' })
+  const [tv] = tvs
+  await ask('image.upload', localPath, { ip: tv!.ip }, artwork)
+  const before = tv!.gallery.pieces.length
+  const cropSelection = { xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 }
+  const recipe = buildArtworkRecipe({ orientationMode: 'landscape', cropSelection })
+  const source = { kind: 'local', localPath, recipe, title: 'Sea', artwork: { ...artwork, recipe } }
+  const { id } = (await ask('scenes.save', { name: 'Evening', items: [{ tvKey: 'left', source }] })) as Scene
+  expect(await ask('scenes.show', id)).toMatchObject([{ success: true }])
+  expect(tv!.gallery.pieces).toHaveLength(before)
+})
+
 test.each([
   ['their own scene, their account learns', 'ben', true],
   ['another user’s scene, their account doesn’t learn', 'anna', false],
