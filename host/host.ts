@@ -237,7 +237,7 @@ export function createHost(options: HostOptions) {
     desktop,
     lan: options.lan,
     breadcrumbs,
-    answered: ({ ip, deviceInfo }) => savedTvCorrections.correctAddressIfMoved(ip, deviceInfo.id),
+    correctSavedAddress: ({ ip, deviceInfo }) => savedTvCorrections.correctAddressIfMoved(ip, deviceInfo.id),
     found: (tv) => pushes.toMainOrOnboardingWindow('tvDiscovery.onTvFound', tv),
     progress: (progress) => pushes.toMainOrOnboardingWindow('tvDiscovery.onScanProgress', progress),
   })

@@ -14,7 +14,7 @@ export const tvConnectionHandlers = (
   const waits = new Map<string, AbortController>()
   return {
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
-      pool.setTvSelectedInWindow(tvConnections.keyOf(tv))
+      pool.setLastOpenedTv(tvConnections.keyOf(tv))
       // If the user has opened the TV's screen, `reach` first checks whether the TV still answers. A TV that has fallen
       // asleep without telling looks connected for a while, and would otherwise not be woken.
       if (!wakes && tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
@@ -35,7 +35,7 @@ export const tvConnectionHandlers = (
       }
     },
     'tvConnection.stopWaiting': (_context, waitId) => waits.get(waitId)?.abort(),
-    'tvConnection.disconnect': () => pool.setTvSelectedInWindow(null),
+    'tvConnection.disconnect': () => pool.setLastOpenedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}

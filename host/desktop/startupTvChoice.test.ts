@@ -66,7 +66,7 @@ test('after a start, the primary TV is the connected one, unless the user has op
   const { pool, startupTvChoice } = await hostWithTvs()
   await startupTvChoice.selectPrimaryTvAndWakeItOnce()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
-  pool.setTvSelectedInWindow(other.deviceKey)
+  pool.setLastOpenedTv(other.deviceKey)
   await startupTvChoice.selectPrimaryTvAndWakeItOnce()
   expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
 

@@ -11,7 +11,7 @@ const AFTER_LOAD_MS = 1500
 export class StartupTvChoice {
   constructor(
     private readonly settings: AppSettingsService,
-    private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'setTvSelectedInWindow' | 'reach'>,
+    private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'setLastOpenedTv' | 'reach'>,
     /**
      * Whether the primary TV may still be woken. False if the system has started Orvella, because computers often
      * restart at night, for example after an update.
@@ -30,7 +30,7 @@ export class StartupTvChoice {
       const { mayWake, pool } = this
       this.mayWake = false
       if (!autoReconnectEnabled || !primaryTvKey) return
-      if (!pool.connectedTv) pool.setTvSelectedInWindow(primaryTvKey)
+      if (!pool.connectedTv) pool.setLastOpenedTv(primaryTvKey)
       if (!mayWake || pool.connectedTv?.getLastTvKey() !== primaryTvKey) return
       await pool
         .reach(primaryTvKey, newWakeReason('Orvella was started, and "Auto-Reconnect" is on'))

@@ -9,7 +9,7 @@ import { withTvKeyRenamed } from '../tv/withTvKeyRenamed'
 
 export interface StatusUpdate {
   /**
-   * True if the pictures in the patch's `items` replace all stored ones. By default, they are added to the stored ones.
+   * True if the `items` that `updateTvSyncStatus` gets replace all stored ones. By default, they are added to them.
    */
   replaceItems?: boolean
   /** The ids of the pictures to remove from the stored `items`. */

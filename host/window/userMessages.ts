@@ -45,8 +45,8 @@ export class UserMessages {
   }
 
   /**
-   * Returns the waiting messages and forgets them. A message of an earlier day begins with its date, because it may no
-   * longer be true, or contain the word "today".
+   * Returns the waiting messages and forgets them. A message of an earlier day begins with its date, because it may be
+   * outdated, for example if it says "today".
    */
   takeUnread(): string[] {
     for (const [text, { page, began }] of this.unfinished) {

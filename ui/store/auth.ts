@@ -88,7 +88,7 @@ let latestChange: object | null = null
 
 /**
  * Runs a sign-in, a sign-out or the check of the stored session. If several of them run, the session counts as
- * unresolved until the latest has ended. Otherwise, the collections would be loaded before the user is known.
+ * unresolved until the latest has ended, so that no collections are loaded before the user is known.
  */
 async function whileUnresolved<Result>(
   { setLoading, setResolvedSession }: Actions<Auth>,

@@ -29,14 +29,17 @@ export function appBundleToRelayThrough(): string | null {
     }
   }
   if (!isBlocked) return null
-  return possibleOrvellaApps(ownProcesses()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ?? null
+  return (
+    possibleOrvellaApps(listCommandLinesOfUser()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ??
+    null
+  )
 }
 
 /**
  * Lists only this user's processes. A program from the list is started with this user's rights, so it must not be
  * another user's program.
  */
-function ownProcesses(): string {
+function listCommandLinesOfUser(): string {
   try {
     return execFileSync('ps', ['-xww', '-o', 'args='], { encoding: 'utf8' })
   } catch {

@@ -75,8 +75,8 @@ export class PreparedPictures {
     }
     const localPath = await this.currentPathOf(item)
     if (!item.needsNewFile) {
-      // If the library's drive was disconnected since the sync began, this throws. Otherwise, the sync would delete the
-      // TV's copy of the photo, although it can't send a new one.
+      // Throws if the library's drive was disconnected since the sync began. Without this check, the sync would delete
+      // the TV's copy of the photo, although it can't send a new one.
       await library.requireLibraryIfFileIsInIt(localPath)
       return { path: localPath, isTemporary: false }
     }

@@ -32,8 +32,8 @@ const BACKFILL_KEY = 'tvArtCloudBackfill'
 const MOST_ITEMS = 500
 const SAME_LIST_MS = 5 * 60 * 1000
 /**
- * If the account server doesn't answer, Orvella waits this long before it asks again. Otherwise, the sync of a
- * collection would wait for the server at each picture.
+ * If the account server doesn't answer, Orvella waits this long before it asks again, so that the sync of a
+ * collection doesn't wait for the server at each picture.
  */
 const SILENT_FOR_MS = 60 * 1000
 

@@ -160,7 +160,7 @@ async function changeEachAndRefreshShown(
   }
   let error: unknown = null
   for (const contentId of eligible) {
-    // If the TV is gone, the remaining pieces fail at once. Otherwise, each of them would wait for several timeouts.
+    // If the TV is gone, the remaining pieces fail at once, so that they don't each wait for several timeouts.
     if (!isTvOutOfReach(error)) error = await changeOrReturnError(contentId)
     if (error === null) result.updatedContentIds.push(contentId)
     else {

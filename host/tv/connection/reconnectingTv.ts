@@ -30,7 +30,7 @@ interface PooledTvContext {
   allowPrompts: AllowPromptsInWindow
   /** When Orvella was started, or when the computer woke up last. */
   startedAt(): number
-  isSelectedInWindow(tv: ReconnectingTv): boolean
+  isLastOpened(tv: ReconnectingTv): boolean
   connectionChanged(tv: ReconnectingTv, change: TvConnectionChange): void
 }
 
@@ -233,15 +233,15 @@ export class ReconnectingTv {
   }
 
   /**
-   * Tells the user about a TV's Allow question. If the TV is selected in the window, or a caller of `reach` is waiting
-   * for it, the user is told at each attempt. Otherwise, the user is told only once.
+   * Tells the user about a TV's Allow question. If the TV's screen was last open in the window, or a caller of `reach` is
+   * waiting for the TV, the user is told at each attempt. Otherwise, the user is told only once.
    */
   private handlePrompt(prompt: TvAuthorizationPrompt): void {
-    const { allowPrompts, isSelectedInWindow } = this.context
+    const { allowPrompts, isLastOpened } = this.context
     if (prompt.phase === 'authorization_complete') {
       return allowPrompts.withdrawQuestion(this.tvKey, false)
     }
-    allowPrompts.showOrRememberIfQuestion(this.tvKey, prompt, this.wakers > 0 || isSelectedInWindow(this))
+    allowPrompts.showOrRememberIfQuestion(this.tvKey, prompt, this.wakers > 0 || isLastOpened(this))
     this.tellOfNewQuestion()
   }
 

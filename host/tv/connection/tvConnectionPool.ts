@@ -24,7 +24,7 @@ export interface TvConnectionPoolOptions {
   push: Pushes['toMainOrOnboardingWindow']
   /** Called when the state of any TV's connection changes. */
   stateChanged?(): void
-  /** Called when another TV is selected in the window, or when the state of the selected TV's connection changes. */
+  /** Called when the user opens another TV's screen, or when the state of the connection to this TV changes. */
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called when a TV has been connected. */
   tvConnected?(connection: TvConnection): void
@@ -72,7 +72,7 @@ export class TvConnectionPool {
   private pollTimer: NodeJS.Timeout | undefined
   private wakeTimer: NodeJS.Timeout | undefined
   private startedAt: number
-  /** The TV that is selected in the window. Null if none is selected. */
+  /** The TV whose screen was last open in the window. It may be off. Null if there is none. */
   private connectedKey: TvKey | null = null
   private readonly allowPrompts: AllowPromptsInWindow
   private hasEnded = false
@@ -186,13 +186,13 @@ export class TvConnectionPool {
     else this.allowPrompts.showOrRememberIfQuestion(tvKey, prompt, true)
   }
 
-  /** The connection to the TV that is selected in the window, or null if none is selected. */
+  /** The connection to the TV whose screen was last open in the window, or null if there is none. */
   get connectedTv(): TvConnection | null {
     return this.tvs.get(this.connectedKey ?? '')?.connection ?? null
   }
 
-  /** Sets which TV is selected in the window; null means none. This neither opens nor closes connections. */
-  setTvSelectedInWindow(tvKey: TvKey | null): void {
+  /** Sets the TV whose screen was last open in the window; null means none. This neither opens nor closes connections. */
+  setLastOpenedTv(tvKey: TvKey | null): void {
     this.connectedKey = tvKey
     this.reportConnectedTv()
   }
@@ -244,7 +244,7 @@ export class TvConnectionPool {
       now: this.now,
       allowPrompts: this.allowPrompts,
       startedAt: () => this.startedAt,
-      isSelectedInWindow: ({ tvKey }) => tvKey === this.connectedKey,
+      isLastOpened: ({ tvKey }) => tvKey === this.connectedKey,
       connectionChanged: (...changed) => this.reportChange(...changed),
     })
     this.tvs.set(tvKey, pooled)
@@ -269,7 +269,7 @@ export class TvConnectionPool {
     pooled.tvKey = tvKey
     this.tvs.delete(before)
     this.tvs.set(tvKey, pooled)
-    if (before === this.connectedKey) this.setTvSelectedInWindow(tvKey)
+    if (before === this.connectedKey) this.setLastOpenedTv(tvKey)
     this.options.push('walls.onTvState', { tvKey: before, state: 'removed' })
     this.options.push('walls.onTvState', { tvKey, state: pooled.connection.connectionState })
   }

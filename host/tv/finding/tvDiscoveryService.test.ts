@@ -30,7 +30,7 @@ function discoveryIn(lan: Lan, script: Partial<Script> = {}, limits = usualLimit
     lan,
     limits,
     breadcrumbs: { addBreadcrumbWithStorage: () => Promise.reject(new Error('No trail')) },
-    answered: async () => {},
+    correctSavedAddress: async () => {},
     found: (tv) => void found.push(tv),
     progress: (scanned) => void progress.push(scanned),
   })

@@ -14,7 +14,7 @@ export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrum
   desktop: Pick<Desktop, 'platform' | 'buildKind' | 'paths'>
   lan: Lan
   /** Called for each TV that any search finds. `discoverByIP` waits for the returned promise. */
-  answered(tv: DiscoveredTv): Promise<void>
+  correctSavedAddress(tv: DiscoveredTv): Promise<void>
   /** Called for each TV as soon as `discoverTVs` finds it. */
   found(tv: DiscoveredTv): void
   progress(progress: ScanProgress): void
@@ -25,7 +25,7 @@ const defaultLimits: DiscoveryTimeLimits = { ssdp: 5000, deviceInformation: 2000
 
 /**
  * Finds the TVs with Art Mode in the home networks, or the TV at one address. If a found TV is saved with another
- * address, `answered` corrects it.
+ * address, `correctSavedAddress` corrects it.
  */
 export class TvDiscoveryService {
   private readonly limits: DiscoveryTimeLimits
@@ -129,7 +129,7 @@ export class TvDiscoveryService {
 
   private async correctSavedAddress(tv: DiscoveredTv): Promise<void> {
     await this.options
-      .answered(tv)
+      .correctSavedAddress(tv)
       .catch((error: unknown) => console.warn(`[Discovery] ${tv.ip}: ${messageOf(error)}`))
   }
 

@@ -30,7 +30,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
   Form: SpecificArtworkForm,
   build(settings, { collections }) {
     const { collectionId } = settings
-    const artwork = currentArtwork(settings, collections)
+    const artwork = chosenArtworkWithCurrentData(settings, collections)
     return {
       collectionId,
       collectionName: collections.get(collectionId)?.name || artwork?.collectionName || null,
@@ -41,7 +41,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
   describe: ({ artwork, collectionId, collectionName }, collections) =>
     `Show ${artworkText(artwork, collections.get(String(collectionId))?.name || collectionName)}`,
   review: (settings, { collections }) =>
-    `show ${artworkText(currentArtwork(settings, collections), collections.get(settings.collectionId)?.name)}`,
+    `show ${artworkText(chosenArtworkWithCurrentData(settings, collections), collections.get(settings.collectionId)?.name)}`,
   missing: ({ collectionId, artwork }) =>
     !collectionId
       ? 'Choose a collection first'
@@ -62,7 +62,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
 }
 
 /** Returns the chosen picture with its current data, or with the stored data if it was removed from the collection. */
-function currentArtwork(
+function chosenArtworkWithCurrentData(
   { collectionId, artwork }: Settings,
   collections: CollectionsById,
 ): ArtworkSnapshot | null {

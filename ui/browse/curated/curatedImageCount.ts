@@ -1,5 +1,6 @@
 /**
- * Records have their number of pictures in one of these fields. If there are several, the first in this list counts.
+ * The account server has several kinds of curated collections, with the number of pictures in one of these fields. If
+ * there are several, the first in this list counts.
  */
 const countFields = [
   'imageCount',

@@ -108,8 +108,8 @@ function keepTabInside(panel: HTMLElement, event: KeyboardEvent) {
 }
 
 /**
- * If an action removes the focused control, for example "Remove" on a photo, the next item gets the focus. Otherwise, Tab
- * would start again at the dialog's first control. Returns a function that stops this.
+ * If an action removes the focused control, for example "Remove" on a photo, the next item gets the focus, so that Tab
+ * doesn't start again at the dialog's first control. Returns a function that stops this.
  */
 function moveFocusFromRemovedControls(panel: HTMLElement): () => void {
   let last: Element | null = null

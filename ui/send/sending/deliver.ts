@@ -114,7 +114,7 @@ async function processAll(
     const outcome = await processPicture(picture, target, card)
     if (outcome.failure) console.error(`Failed to process picture ${index + 1}:`, outcome.failure)
     outcomes.push(outcome)
-    // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
+    // If the TV can't be reached, the remaining pictures are only saved, so that the host doesn't show its "TV Not
     // Reachable" dialog for each of them.
     if (tv && isTvOutOfReach(outcome.failure)) {
       const reason = sendFailureMessage(outcome.failure, tv, 'send pictures')

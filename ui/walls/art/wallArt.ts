@@ -102,8 +102,8 @@ export const hasOrientationOf = (
 ): boolean => height > width === (orientation === 'portrait')
 
 /**
- * The picture as a TV shows it. On a TV of the other orientation, the picture's file would show only a narrow part of
- * the picture, and parts of its mat would be cut off.
+ * Returns the version of a picture that suits a TV. If the TV has the other orientation, this is the version that was
+ * made for it, or else the one without a mat, because the TV would cut off parts of the mat.
  */
 export const versionForTv = (picture: StagedArt, panel: Pick<WallPanel, 'orientation'>): StagedArt =>
   (!hasOrientationOf(picture, panel) && (picture.forOtherOrientation ?? picture.withoutMat)) || picture
