@@ -3,9 +3,7 @@ import { join } from 'node:path'
 import { readTextWithRetries } from '../../platform/busyFiles'
 import { isObject, parseJsonOrUndefined, type JsonObject } from '../../shared/jsonObject'
 import { replaceFile } from '../storage/replaceFile'
-import type { LibraryFolder } from './location/libraryFolder'
-
-const PREFIX = 'sent-to-tvs-'
+import { SENT_FILES_PREFIX, type LibraryFolder } from './location/libraryFolder'
 
 /**
  * Stores in the library which of its files each computer has sent to TVs. If several computers share the library, each
@@ -38,7 +36,7 @@ export class SentFilesInLibrary {
     return folder.withAccess(async () => {
       const names = await readdir(library)
       const others = names.filter(
-        (name) => name.startsWith(PREFIX) && name.endsWith('.json') && name !== nameOf(computerId),
+        (name) => name.startsWith(SENT_FILES_PREFIX) && name.endsWith('.json') && name !== nameOf(computerId),
       )
       // A cloud folder may not have downloaded one of the files yet.
       const read = (name: string) => readTextWithRetries(join(library, name)).catch(() => '')
@@ -48,4 +46,4 @@ export class SentFilesInLibrary {
   }
 }
 
-const nameOf = (computerId: string) => `${PREFIX}${computerId}.json`
+const nameOf = (computerId: string) => `${SENT_FILES_PREFIX}${computerId}.json`

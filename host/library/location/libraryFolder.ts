@@ -12,6 +12,8 @@ import type { LibraryDisk } from './libraryDisk'
 import { isLeftoverFolderName } from './moveFolder'
 
 export const ARTIFACTS = 'artifacts'
+/** How the names of the files begin in which each computer tells the others what it has sent to TVs. */
+export const SENT_FILES_PREFIX = 'sent-to-tvs-'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
@@ -133,9 +135,13 @@ export class LibraryFolder {
   /** Whether other computers may change the library's files, or the library may be on a disconnected drive. */
   async mayBeSharedOrDisconnected(): Promise<boolean> {
     const { saveFolderPath, disk } = this
-    return (
-      saveFolderPath !== null && !(await this.withAccess(() => disk.existsOnlyOnThisComputer(saveFolderPath)))
-    )
+    if (saveFolderPath === null) return false
+    return this.withAccess(async () => {
+      if (!(await disk.existsOnlyOnThisComputer(saveFolderPath))) return true
+      // Users can share a folder of this computer's own disk in the home network. The others then leave their records.
+      const names = await readdir(this.getBaseDir()).catch(() => [])
+      return names.some((name) => name.startsWith(SENT_FILES_PREFIX))
+    })
   }
 
   /**
