@@ -15,13 +15,19 @@ export class SentFilesInLibrary {
   private written = ''
 
   constructor(
-    private readonly folder: Pick<LibraryFolder, 'getBaseDir' | 'mayBeSharedOrDisconnected' | 'withAccess'>,
+    private readonly folder: Pick<
+      LibraryFolder,
+      'getBaseDir' | 'hasConfiguredLibrary' | 'mayBeSharedOrDisconnected' | 'withAccess'
+    >,
   ) {}
 
-  /** Does nothing if no other computer can use the library. */
+  /**
+   * Also writes if no other computer uses the library yet: one that joins later needs the record at once. Does nothing if
+   * the user has chosen no save folder.
+   */
   async write(computerId: string, sent: JsonObject): Promise<void> {
     const { folder } = this
-    if (!(await folder.mayBeSharedOrDisconnected())) return
+    if (!folder.hasConfiguredLibrary()) return
     const path = join(folder.getBaseDir(), nameOf(computerId))
     const text = JSON.stringify(sent)
     if (this.written === path + text) return

@@ -138,9 +138,10 @@ export class LibraryFolder {
     if (saveFolderPath === null) return false
     return this.withAccess(async () => {
       if (!(await disk.existsOnlyOnThisComputer(saveFolderPath))) return true
-      // Users can share a folder of this computer's own disk in the home network. The others then leave their records.
+      // Users can share a folder of this computer's own disk in the home network. Each computer, also this one, has a
+      // record in it.
       const names = await readdir(this.getBaseDir()).catch(() => [])
-      return names.some((name) => name.startsWith(SENT_FILES_PREFIX))
+      return names.filter((name) => name.startsWith(SENT_FILES_PREFIX)).length > 1
     })
   }
 
