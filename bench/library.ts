@@ -163,6 +163,7 @@ async function openLibrary() {
     storage,
     settings: new AppSettingsService(storage),
     files: new FileSystemService(desktop, storage),
+    installation: { getInstallationId: () => 'bench' },
     userData,
     places: desktop.paths,
     accountServer: '',

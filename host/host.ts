@@ -122,10 +122,12 @@ export function createHost(options: HostOptions) {
     accountServer: configuration.accountServer,
     contact: configuration.contact,
   })
+  const installation = new InstallationReports(desktop, storage, configuration)
   const library = new LocalCollectionService({
     storage,
     settings,
     files,
+    installation,
     userData,
     places: desktop.paths,
     accountServer: configuration.accountServer,
@@ -175,7 +177,6 @@ export function createHost(options: HostOptions) {
 
   const account = new AccountClient({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
-  const installation = new InstallationReports(desktop, storage, configuration)
   const automations = new AccountAutomations({
     account,
     scheduler,
@@ -263,7 +264,7 @@ export function createHost(options: HostOptions) {
   // Sending
 
   const uploadLedger = new UploadLedger(storage)
-  const sentFilesOfComputers = new SentFilesOfComputers({ library, uploadLedger, installation, settings })
+  const sentFilesOfComputers = new SentFilesOfComputers({ library, uploadLedger, settings })
   const sentArt = new SentArtRecord(storage)
   const sentArtCloudSync = new SentArtCloudSync({ account, sentArt, storage, lastDeviceIdAtIp })
   const sentArtReconciler = new SentArtReconciler({

@@ -5,6 +5,7 @@ import type {
   PromotionRequest,
 } from '../../shared/bridge/library'
 import type { DesktopPaths } from '../../platform/desktop'
+import type { InstallationReports } from '../diagnostics/installationReports'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { FileSystemService } from '../storage/fileSystemService'
@@ -31,6 +32,7 @@ export interface LibraryServices {
   storage: AtomicStorageService
   settings: AppSettingsService
   files: FileSystemService
+  installation: Pick<InstallationReports, 'getInstallationId'>
   /** The application's data folder. */
   userData: string
   /** The user's own folders on this computer. */
@@ -67,11 +69,11 @@ export class LocalCollectionService {
   private readonly promotion: PromotionContext
 
   constructor(private readonly services: LibraryServices) {
-    const { storage, files, userData, places, disks = realDisks, now = Date.now } = services
+    const { storage, files, installation, userData, places, disks = realDisks, now = Date.now } = services
     const isoNow = () => new Date(now()).toISOString()
     const record = new LibraryRecord(storage)
     const disk = new LibraryDisk(record, disks, userData, places)
-    const folder = new LibraryFolder(files, userData, disk)
+    const folder = new LibraryFolder(files, userData, disk, installation)
     const access = new LibraryAccessCheck(files, folder)
     const manifests = new Manifests(folder, now)
     const { photosOfScenesAndAutomations = () => [] } = services
@@ -237,15 +239,17 @@ export class LocalCollectionService {
 
   // Methods for what each computer that shares the library has sent to TVs.
 
-  writeSentFiles: SentFilesInLibrary['write'] = async (...args) => {
+  writeSentFiles: SentFilesInLibrary['write'] = async (sent) => {
     await this.writes.waitUntilNothingMoves()
-    return this.sentFiles.write(...args)
+    return this.sentFiles.write(sent)
   }
 
-  readSentFilesOfOtherComputers: SentFilesInLibrary['readOfOtherComputers'] = async (computerId) => {
+  readSentFilesOfOtherComputers: SentFilesInLibrary['readOfOtherComputers'] = async () => {
     await this.writes.waitUntilNothingMoves()
-    return this.sentFiles.readOfOtherComputers(computerId)
+    return this.sentFiles.readOfOtherComputers()
   }
+
+  hasOtherComputers = () => this.folder.hasOtherComputers()
 
   deleteFileQuietly = (path: string | null | undefined) => this.folder.deleteFileQuietly(path)
 }

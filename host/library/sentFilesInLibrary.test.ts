@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { testFolder } from '../storage/testFolder'
@@ -9,8 +9,8 @@ test('if another computer begins to use a library on this computer’s own disk,
   mkdirSync(saveFolder)
   const { library, photos, pictures: imageProcessor } = await startLibrary({ saveFolder })
   const sent = { hall: { hash: { contentId: 'MY_F1' } } }
-  await library.writeSentFiles('desktop', sent)
-  expect(await library.readSentFilesOfOtherComputers('desktop')).toEqual([])
+  await library.writeSentFiles(sent)
+  expect(await library.readSentFilesOfOtherComputers()).toEqual([])
   // As long as nobody shares the library, a collection whose folder the user has deleted stays listed.
   const localInputs = await photos(1)
   await library.appendToLocalCollection({ collectionId: 'local-1', localInputs, imageProcessor })
@@ -18,7 +18,16 @@ test('if another computer begins to use a library on this computer’s own disk,
   expect(await library.getCollectionSummaries()).toHaveLength(2)
 
   const { library: onLaptop } = await startLibrary({ saveFolder, disks: otherDisks })
-  expect(await onLaptop.readSentFilesOfOtherComputers('laptop')).toEqual([sent])
-  await onLaptop.writeSentFiles('laptop', {})
-  expect(await library.readSentFilesOfOtherComputers('desktop')).toEqual([{}])
+  expect(await onLaptop.readSentFilesOfOtherComputers()).toEqual([sent])
+  await onLaptop.writeSentFiles({})
+  expect(await library.readSentFilesOfOtherComputers()).toEqual([{}])
+})
+
+test('another computer shares the library even if the cloud folder hasn’t downloaded its record yet', async () => {
+  const saveFolder = testFolder()
+  const { library } = await startLibrary({ saveFolder })
+  await library.writeSentFiles({})
+  expect(await library.hasOtherComputers()).toBe(false)
+  writeFileSync(join(saveFolder, 'Collections', 'sent-to-tvs-laptop.json'), '')
+  expect(await library.hasOtherComputers()).toBe(true)
 })

@@ -19,7 +19,7 @@ type Size = Pick<TvArtItem, 'width' | 'height'>
  * Returns the size of the picture that is to be sent, or null if the file can't be read. Only called if the TV may
  * already have the picture.
  */
-type ReadSize = () => Promise<Size | null>
+export type ReadSize = () => Promise<Size | null>
 
 /**
  * Finds out whether a TV already has a picture. Orvella's records only show which piece to look for, and the TV's own

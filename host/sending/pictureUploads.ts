@@ -14,7 +14,7 @@ import type { TvConnection } from '../tv/connection/tvConnection'
 import type { TvConnections } from '../tv/tvConnections'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { WakeReason } from '../tv/wakeReason'
-import { DuplicateFinder } from './duplicateFinder'
+import { DuplicateFinder, type ReadSize } from './duplicateFinder'
 import { addPurpose, type Purpose, type Purposes } from './purposes'
 import type { TvThumbnailCache } from '../tv/art/thumbnails/tvThumbnailCache'
 import type { SentArtReconciler } from './sentArt/sentArtReconciler'
@@ -156,30 +156,13 @@ export class PictureUploads {
   }
 
   private async findAndRecordDuplicate(imagePath: string, sending: Sending): Promise<UploadResult | null> {
-    const { hash, tv, artwork = null, connection, purpose = null, formerPurposes } = sending
+    const { hash, tv, connection, purpose = null } = sending
     const { uploadLedger, images } = this.context
     const readSize = () => images.readStoredSizeAndFormat(imagePath).catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
       this.duplicates.findUploadedFileOrRemoveEntry(tv, hash, readSize, connection),
     )
-    // A sync has already looked for the files that it sends unchanged and for the pieces that it replaces, and may have
-    // deleted them since. But it can't recognise files that are only made during the sync, such as those for an upright
-    // TV.
-    const wasLookedFor = Boolean(purpose) && (Boolean(formerPurposes) || artwork?.fileHash === hash)
-    // A photo has no asset id while it is imported.
-    const isOfLibrary = Boolean(artwork?.assetId || artwork?.localPath)
-    const mayBeShared = !known && !wasLookedFor && isOfLibrary
-    const shared = mayBeShared
-      ? await unlessUnavailable('Failed to check what other computers have sent', () =>
-          this.duplicates.findPieceFromSharedLibrary(tv, hash, readSize, connection),
-        )
-      : null
-    const copy =
-      known || shared
-        ? shared
-        : await unlessUnavailable("Failed to check the account's record", () =>
-            this.duplicates.findUnframedPieceFromOtherDevice(tv, artwork, readSize, connection),
-          )
+    const copy = known ? null : await this.findPieceFromOtherComputer(sending, readSize)
     const entry = known ?? copy
     if (!entry?.contentId) return null
     const wantedAt = new Date().toISOString()
@@ -194,6 +177,29 @@ export class PictureUploads {
       ...(entry.version && { version: entry.version }),
       image_hash: hash,
     }
+  }
+
+  /** Returns the picture's piece if another computer has sent it, and the TV still has it. */
+  private async findPieceFromOtherComputer(
+    { hash, tv, artwork = null, connection, purpose, formerPurposes }: Sending,
+    readSize: ReadSize,
+  ): Promise<LedgerEntry | null> {
+    // A sync has already looked for the files that it sends unchanged and for the pieces that it replaces, and may have
+    // deleted them since. But it can't recognise files that are only made during the sync, such as those for an upright
+    // TV.
+    const wasLookedFor = purpose && (formerPurposes || artwork?.fileHash === hash)
+    const shared =
+      artwork?.localPath && !wasLookedFor
+        ? await unlessUnavailable('Failed to check what other computers have sent', () =>
+            this.duplicates.findPieceFromSharedLibrary(tv, hash, readSize, connection),
+          )
+        : null
+    return (
+      shared ??
+      unlessUnavailable("Failed to check the account's record", () =>
+        this.duplicates.findUnframedPieceFromOtherDevice(tv, artwork, readSize, connection),
+      )
+    )
   }
 
   private async recordTransfer(sending: Sending, transfer: TransferResult): Promise<void> {

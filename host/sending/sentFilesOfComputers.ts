@@ -1,7 +1,6 @@
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
-import type { InstallationReports } from '../diagnostics/installationReports'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { TvUploads, UploadLedger } from './uploadLedger'
@@ -9,7 +8,6 @@ import type { TvUploads, UploadLedger } from './uploadLedger'
 interface Services {
   library: Pick<LocalCollectionService, 'writeSentFiles' | 'readSentFilesOfOtherComputers'>
   uploadLedger: Pick<UploadLedger, 'getEntries' | 'onChanged'>
-  installation: Pick<InstallationReports, 'getInstallationId'>
   settings: Pick<AppSettingsService, 'current' | 'callWithTvsNowAndAfterEachSave'>
 }
 
@@ -39,22 +37,12 @@ export class SentFilesOfComputers {
 
   /** Returns what each of the other computers has sent to the TV. */
   async readOfOthers(tvKey: TvKey | null): Promise<TvUploads[]> {
-    const records = await this.readRecordsOfOthers()
+    const records = await this.services.library.readSentFilesOfOtherComputers()
     return records.map((record) => record[tvKey ?? '']).filter(isObject) as TvUploads[]
   }
 
-  /** Whether other computers share the library, or did so in the past. Each of them has a record, even if it's empty. */
-  async hasOthers(): Promise<boolean> {
-    return (await this.readRecordsOfOthers()).length > 0
-  }
-
-  private readRecordsOfOthers() {
-    const { library, installation } = this.services
-    return library.readSentFilesOfOtherComputers(installation.getInstallationId())
-  }
-
   private async write(): Promise<void> {
-    const { library, uploadLedger, installation, settings } = this.services
+    const { library, uploadLedger, settings } = this.services
     try {
       const sent: Record<string, TvUploads> = {}
       for (const tv of settings.current().tv.selectedTVs) {
@@ -64,7 +52,7 @@ export class SentFilesOfComputers {
         const shared = uploads.filter(([, { version, source }]) => version && !source)
         sent[tvKeyOf(tv) ?? ''] = Object.fromEntries(shared)
       }
-      await library.writeSentFiles(installation.getInstallationId(), sent)
+      await library.writeSentFiles(sent)
     } catch (error) {
       console.warn('[SentFiles] Could not tell other computers what was sent:', messageOf(error))
     }

@@ -389,6 +389,7 @@ describe('If two computers share a library', () => {
     await laptop.host.library.removeLocalArtifact('sea', photo!.assetId)
     expect(await laptop.sync('sea', 'collection')).toMatchObject({ uploadedCount: 1, deletedCount: 1 })
   })
+
   test('a photo that is imported on both gets to the TV once', async () => {
     const { desktop, laptop, isShared } = await openDesktopAndLaptop()
     const picture = newPhoto()

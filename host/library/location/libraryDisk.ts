@@ -34,8 +34,8 @@ export class LibraryDisk {
   }
 
   /**
-   * Whether the save folder exists on this computer's own disk, and in no cloud folder. If so, no other computer can
-   * change the library, and if the library is missing, the reason can't be a disconnected drive.
+   * Whether the save folder exists on this computer's own disk, and in no cloud folder. If so, and the library is
+   * missing, the reason can't be a disconnected drive.
    */
   async existsOnlyOnThisComputer(saveFolder: string): Promise<boolean> {
     const { home, downloads } = this.places

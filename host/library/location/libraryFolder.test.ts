@@ -24,7 +24,9 @@ test('a library that the system doesn’t let Orvella read is unavailable, like 
   const saveFolder = testFolder()
   mkdirSync(join(saveFolder, 'Collections'))
   const files = { withScopedAccess: <T>(_paths: unknown, operation: () => Promise<T>) => operation() }
-  const folder = new LibraryFolder(files, saveFolder, {} as LibraryDisk)
+  const folder = new LibraryFolder(files, saveFolder, {} as LibraryDisk, {
+    getInstallationId: () => 'desktop',
+  })
   folder.saveFolderPath = saveFolder
   expect(await folder.isAvailable()).toBe(true)
   refuse.error = notPermitted

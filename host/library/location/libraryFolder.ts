@@ -3,6 +3,7 @@ import { mkdir, opendir, readdir, realpath, rm, rmdir, stat } from 'node:fs/prom
 import { basename, dirname, join } from 'node:path'
 import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { codedError, hasCode } from '../../../shared/errorCodes'
+import type { InstallationReports } from '../../diagnostics/installationReports'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { idIfSafeFolderName } from '../../storage/idIfSafeFolderName'
 import { makeFolderWithoutParents } from '../../storage/makeFolderWithoutParents'
@@ -12,8 +13,7 @@ import type { LibraryDisk } from './libraryDisk'
 import { isLeftoverFolderName } from './moveFolder'
 
 export const ARTIFACTS = 'artifacts'
-/** How the names of the files begin in which each computer tells the others what it has sent to TVs. */
-export const SENT_FILES_PREFIX = 'sent-to-tvs-'
+const SENT_FILES_PREFIX = 'sent-to-tvs-'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
@@ -63,6 +63,7 @@ export class LibraryFolder {
     private readonly files: Pick<FileSystemService, 'withScopedAccess'>,
     private readonly userData: string,
     private readonly disk: LibraryDisk,
+    private readonly installation: Pick<InstallationReports, 'getInstallationId'>,
   ) {}
 
   hasConfiguredLibrary(): boolean {
@@ -136,13 +137,31 @@ export class LibraryFolder {
   async mayBeSharedOrDisconnected(): Promise<boolean> {
     const { saveFolderPath, disk } = this
     if (saveFolderPath === null) return false
-    return this.withAccess(async () => {
-      if (!(await disk.existsOnlyOnThisComputer(saveFolderPath))) return true
-      // Users can share a folder of this computer's own disk in the home network. Each computer, also this one, has a
-      // record in it.
-      const names = await readdir(this.getBaseDir()).catch(() => [])
-      return names.filter((name) => name.startsWith(SENT_FILES_PREFIX)).length > 1
-    })
+    if (!(await this.withAccess(() => disk.existsOnlyOnThisComputer(saveFolderPath)))) return true
+    // Users can share a folder of this computer's own disk in the home network.
+    return this.hasOtherComputers().catch(() => false)
+  }
+
+  /** Whether other computers share the library, or did so in the past. Throws if the library can't be read. */
+  async hasOtherComputers(): Promise<boolean> {
+    return (await this.listSentFilesRecordsOfOthers()).length > 0
+  }
+
+  /** The path of the file in which this computer tells the others what it has sent to TVs. */
+  getSentFilesRecord(): string {
+    return join(this.getBaseDir(), `${SENT_FILES_PREFIX}${this.installation.getInstallationId()}.json`)
+  }
+
+  /**
+   * The paths of such files of other computers. Each computer that shares the library has one. Empty if the library is
+   * missing.
+   */
+  async listSentFilesRecordsOfOthers(): Promise<string[]> {
+    const names = await this.withAccess(() => readdir(this.getBaseDir()).catch(emptyListIfMissing))
+    return names
+      .filter((name) => name.startsWith(SENT_FILES_PREFIX) && name.endsWith('.json'))
+      .map((name) => join(this.getBaseDir(), name))
+      .filter((path) => path !== this.getSentFilesRecord())
   }
 
   /**
