@@ -120,8 +120,6 @@ export type TvPreferencesPatch = Partial<Omit<TvPreferences, 'selectedTVs'>> & {
 export type LibraryPreferencesPatch = Partial<LibraryPreferences> & {
   /** True if the existing library has to be moved to the new folder. */
   moveExistingLibrary?: boolean
-  /** True if the old folder must keep a copy of the moved library, because other computers use it. */
-  keepOldLibrary?: boolean
 }
 
 export interface StartupSettings extends StartupPreferences {

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
-import type { AppSettings, LibraryPreferencesPatch } from '../../shared/bridge/settings'
+import type { AppSettings } from '../../shared/bridge/settings'
 import { codedError } from '../../shared/errorCodes'
 import { installTestBridge } from '../bridge'
 import { letUserChangeSaveFolder } from './letUserChangeSaveFolder'
@@ -49,9 +49,8 @@ async function choose({
   const question = callsTo('dialog.confirm')
     .map(([options]) => (options as { title: string }).title)
     .at(-1)
-  const patch = callsTo('settings.updateLibraryPreferences').at(-1)?.[0] as
-    LibraryPreferencesPatch | undefined
-  return [folder, question, patch?.keepOldLibrary ? 'copied' : patch?.moveExistingLibrary]
+  const patch = callsTo('settings.updateLibraryPreferences').at(-1)
+  return [folder, question, (patch?.[0] as { moveExistingLibrary: boolean } | undefined)?.moveExistingLibrary]
 }
 
 test.each<[string, Case, unknown[]]>([
@@ -64,7 +63,7 @@ test.each<[string, Case, unknown[]]>([
   [
     'offers to copy the library if other computers use it',
     { isShared: true },
-    ['/new', 'Copy Collection Library', 'copied'],
+    ['/new', 'Copy Collection Library', true],
   ],
   [
     'offers to begin a new library if the old one is on a drive that is away',

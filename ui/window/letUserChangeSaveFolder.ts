@@ -1,4 +1,3 @@
-import type { LibraryPreferencesPatch } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import { hostBridge } from '../bridge'
 import { fixableReasonOr } from './toUserMessage'
@@ -19,31 +18,31 @@ export async function letUserChangeSaveFolder(
   const askedForOthers = hostBridge.library.hasOtherComputers().catch(() => false)
   const folder = await hostBridge.file.selectFolder()
   if (!folder) return null
-  if (!currentFolder || folder === currentFolder) return changeSaveFolder(folder)
+  if (!currentFolder || folder === currentFolder) return changeSaveFolder(folder, false)
   const collections = await countCollections(folder)
   const hasLibrary = collections !== null
-  const keepOldLibrary = !hasLibrary && (await askedForOthers)
-  const ask = keepOldLibrary ? askToCopy : askToMove
-  if (!(await (hasLibrary ? askToAdopt(collections) : ask()))) return null
+  const ask = async () => {
+    if (hasLibrary) return askToAdopt(collections)
+    return (await askedForOthers) ? askToCopy() : askToMove()
+  }
+  if (!(await ask())) return null
   try {
     onMoving(folder)
     return await withPageKeptOpen(async () => {
       if (hasLibrary) await hostBridge.library.copyCollectionsTo(folder).catch(rethrowIfFixable)
-      return changeSaveFolder(folder, { moveExistingLibrary: !hasLibrary, keepOldLibrary })
+      return changeSaveFolder(folder, !hasLibrary)
     }).finally(() => onMoving(null))
   } catch (error) {
     if (!hasCode(error, 'LIBRARY_AWAY')) throw error
-    return (await askToBeginNew()) ? changeSaveFolder(folder) : null
+    return (await askToBeginNew()) ? changeSaveFolder(folder, false) : null
   }
 }
 
-async function changeSaveFolder(
-  saveFolderPath: string,
-  move: Pick<LibraryPreferencesPatch, 'moveExistingLibrary' | 'keepOldLibrary'> = {
-    moveExistingLibrary: false,
-  },
-): Promise<string> {
-  const { library } = await hostBridge.settings.updateLibraryPreferences({ saveFolderPath, ...move })
+async function changeSaveFolder(saveFolderPath: string, moveExistingLibrary: boolean): Promise<string> {
+  const { library } = await hostBridge.settings.updateLibraryPreferences({
+    saveFolderPath,
+    moveExistingLibrary,
+  })
   return library.saveFolderPath || saveFolderPath
 }
 

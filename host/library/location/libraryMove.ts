@@ -34,6 +34,9 @@ export interface LibraryMoveContext {
   isoNow(): string
 }
 
+/** What has become of the library's files. Only after 'copied', the old ones still have to be deleted. */
+type FilesMove = 'moved' | 'copied' | 'copied for this computer'
+
 /**
  * Moves the library to another save folder. `start` moves the files and saves the settings. Then
  * `updatePathsAndDeleteLeftovers` updates the stored paths of all files. If Orvella ends in between, it calls
@@ -45,21 +48,15 @@ export class LibraryMove {
 
   /**
    * Moves the library's files, or copies them if the new save folder is on another disk. Then calls `saveSettings`,
-   * which has to save the new save folder. If anything fails, the library is moved back. With `keepOld`, the old save
-   * folder keeps its library.
+   * which has to save the new save folder. If anything fails, the library is moved back. If other computers share the
+   * library, the old save folder keeps it.
    */
-  async start(
-    from: string,
-    to: string,
-    saveSettings: () => Promise<unknown>,
-    { keepOld = false } = {},
-  ): Promise<void> {
+  async start(from: string, to: string, saveSettings: () => Promise<unknown>): Promise<void> {
     await this.writePending({ from, to })
-    let result: 'moved' | 'copied' | null = null
+    let result: FilesMove | null = null
     try {
-      result = await this.moveFiles(from, to, keepOld)
-      // `isCopied` would let the old library be deleted at the end.
-      if (result === 'copied' && !keepOld) await this.writePending({ from, to, isCopied: true })
+      result = await this.moveFiles(from, to)
+      if (result === 'copied') await this.writePending({ from, to, isCopied: true })
       await saveSettings()
     } catch (error) {
       await this.moveBack(from, to, result)
@@ -67,8 +64,8 @@ export class LibraryMove {
     }
   }
 
-  private moveFiles(from: string, to: string, keepOld: boolean): Promise<'moved' | 'copied'> {
-    const { files, disks } = this.context
+  private moveFiles(from: string, to: string): Promise<FilesMove> {
+    const { files, folder, disks } = this.context
     const [source, target] = [collectionsFolder(from), collectionsFolder(to)]
     return files.withScopedAccess([from, to], async () => {
       // Opens the folder to check that it can be read. On macOS, the folder exists even if the user doesn't allow
@@ -79,19 +76,19 @@ export class LibraryMove {
       await opened.close()
       if ((await listFolder(target)).length > 0)
         throw new Error('The new save folder already has a Collections library.')
-      if (!keepOld) return moveOrCopyFolder(source, target, disks)
+      if (!(await folder.hasOtherComputers())) return moveOrCopyFolder(source, target, disks)
       await copyWholeFolder(source, target, disks)
-      return 'copied'
+      return 'copied for this computer'
     })
   }
 
-  private async moveBack(from: string, to: string, result: 'moved' | 'copied' | null): Promise<void> {
+  private async moveBack(from: string, to: string, result: FilesMove | null): Promise<void> {
     const { files, disks } = this.context
     const [source, target] = [collectionsFolder(from), collectionsFolder(to)]
     try {
       if (result)
         await files.withScopedAccess([from, to], () =>
-          result === 'copied' ? renameAndDeleteFolder(target, disks) : disks.rename(target, source),
+          result === 'moved' ? disks.rename(target, source) : renameAndDeleteFolder(target, disks),
         )
     } catch (error) {
       // The library may still be in the new folder. The record of the move isn't deleted, so that the next start finds

@@ -171,12 +171,9 @@ test('if a computer leaves a shared library, both computers keep all photos', as
   const laptop = await createHousehold()
   const { saveFolder, next } = laptop
   const desktop = await startLibrary({ saveFolder })
+  await desktop.library.writeSentFiles({})
   const before = readAllFiles(saveFolder)
-  await laptop.library.updateLibraryPreferences({
-    saveFolderPath: next,
-    moveExistingLibrary: true,
-    keepOldLibrary: true,
-  })
+  await laptop.move()
   expect(readAllFiles(saveFolder)).toEqual(before)
   expect(await shownFrom(desktop, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
   expect(await shownFrom(laptop, next)).toEqual(['Photo 1', 'Photo 2'])

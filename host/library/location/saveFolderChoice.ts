@@ -96,8 +96,7 @@ export class SaveFolderChoice {
     if (next && isOther) await assertUsableSaveFolder(files, next)
     const saveSettings = () =>
       settings.throwingIfNotSaved().updateLibraryPreferences({ ...patch, saveFolderPath: next })
-    const { keepOldLibrary: keepOld } = patch
-    await (isMove ? this.move.start(current, next, saveSettings, { keepOld }) : saveSettings())
+    await (isMove ? this.move.start(current, next, saveSettings) : saveSettings())
     await this.configureInsideLock(settings.current().library, {
       isChosen: Boolean(patch.saveFolderPath?.trim()),
     })
