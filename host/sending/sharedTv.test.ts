@@ -409,4 +409,22 @@ describe('If two computers share a library', () => {
     for (let syncs = 0; syncs < 2; syncs++)
       expect(await desktop.sync()).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
   })
+
+  test('after an upright TV was turned, only the first of them to sync sends the photos again', async () => {
+    const { desktop, laptop, isShared } = await openDesktopAndLaptop({ hangs: 'portrait' })
+    const { tv } = desktop
+    await desktop.add(0)
+    await desktop.sync()
+    await isShared()
+    expect(await laptop.sync()).toMatchObject({ skippedDuplicateCount: 1 })
+    tv.behaviour.hangs = 'landscape'
+    for (const { ask, host } of [desktop, laptop]) {
+      // Without stored picture settings, the TV's first orientation counts as the user's choice.
+      await host.settings.updatePicturePreferences({})
+      await ask('tvConnection.reach', hall)
+    }
+    expect(await desktop.sync()).toMatchObject({ uploadedCount: 1 })
+    await isShared()
+    expect(await laptop.sync()).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 1 })
+  })
 })

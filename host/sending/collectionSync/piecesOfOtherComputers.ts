@@ -1,7 +1,9 @@
 import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
+import { getTargetDimensions, type OrientationMode } from '../../../shared/frameMatting'
 import { messageOf } from '../../../shared/messageOf'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
+import { hasOtherOrientation } from '../duplicateFinder'
 import { isStillListed } from '../isStillListed'
 import { syncItemIdsIn } from '../purposes'
 import type { LedgerEntry, SyncedPiece } from '../uploadLedger'
@@ -15,15 +17,21 @@ type Services = Pick<Host, 'sentFilesOfComputers' | 'uploadLedger'>
  */
 export async function addPiecesOfOtherComputers(
   { sentFilesOfComputers, uploadLedger }: Services,
-  { tv, collectionId }: { tv: TvRecord; collectionId: string },
+  { tv, collectionId, orientation }: { tv: TvRecord; collectionId: string; orientation: OrientationMode },
   items: readonly SyncItem[],
   listed: ReadonlyMap<string, TvArtItem>,
 ): Promise<void> {
   try {
     const own = Object.entries(await uploadLedger.getEntries(tv))
     const held = own.filter(([, entry]) => isStillListed(listed, entry))
-    const known = new Set(held.flatMap(([, entry]) => syncItemIdsIn(entry, collectionId)))
-    const isMissing = (id: string) => isIdOfLibraryFile(id) && !known.has(id)
+    // If the TV was turned, this computer's pieces no longer fit it, but another computer may have sent new ones.
+    const panel = getTargetDimensions(orientation)
+    const fitsTv = ({ contentId }: LedgerEntry) => !hasOtherOrientation(listed.get(contentId!)!, panel)
+    const idsOf = (entries: typeof held) =>
+      new Set(entries.flatMap(([, entry]) => syncItemIdsIn(entry, collectionId)))
+    const known = idsOf(held)
+    const fitting = idsOf(held.filter(([, entry]) => fitsTv(entry)))
+    const isMissing = (id: string) => isIdOfLibraryFile(id) && !fitting.has(id)
     const missing = new Set(items.map(({ syncItemId }) => syncItemId).filter(isMissing))
     // Each access to a NAS can take seconds.
     if (missing.size === 0) return
@@ -32,13 +40,15 @@ export async function addPiecesOfOtherComputers(
     const idsOfFiles = new Map(
       items.map((item) => [item.kind === 'file' ? item.fileHash : null, item.syncItemId]),
     )
-    const sent = (await sentFilesOfComputers.readOfOthers(tvKeyOf(tv))).flatMap(Object.entries<LedgerEntry>)
+    const sent = (await sentFilesOfComputers.readOfOthers(tvKeyOf(tv)))
+      .flatMap(Object.entries<LedgerEntry>)
+      .filter(([, entry]) => entry.version && isStillListed(listed, entry))
+      .sort(([, one], [, other]) => Number(fitsTv(other)) - Number(fitsTv(one)))
     const found = sent.flatMap(([hash, entry]): SyncedPiece[] => {
       const { contentId, categoryId, uploadedAt, version } = entry
-      if (!version || !isStillListed(listed, entry)) return []
       const piece = { contentId, categoryId, uploadedAt, version, collections: {} }
       return [...syncItemIdsIn(entry, collectionId), idsOfFiles.get(hash) ?? '']
-        .filter((syncItemId) => missing.delete(syncItemId))
+        .filter((id) => (fitsTv(entry) || !known.has(id)) && missing.delete(id))
         .map((syncItemId) => ({
           hash,
           entry: piece,

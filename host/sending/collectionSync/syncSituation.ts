@@ -57,7 +57,7 @@ export async function readSyncSituation(
   // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone.
   // So the upload ledger forgets these ids.
   await host.uploadLedger.removeByContentIds(tv, lastSync?.toClear?.uncertain ?? [])
-  await addPiecesOfOtherComputers(host, { tv, collectionId }, fitting, listed)
+  await addPiecesOfOtherComputers(host, { tv, collectionId, orientation }, fitting, listed)
   const uploads = await host.uploadLedger.getEntries(tv)
   const recognised = await withHashesOfSentFiles(host.sentArt, tvKey, fitting, uploads)
   const items = await withVersionsForOrientation(host, recognised, uploads, orientation)
