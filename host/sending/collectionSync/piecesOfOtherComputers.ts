@@ -10,6 +10,8 @@ import type { LedgerEntry, SyncedPiece } from '../uploadLedger'
 import { isIdOfLibraryFile, type SyncItem } from './syncItems'
 
 type Services = Pick<Host, 'sentFilesOfComputers' | 'uploadLedger'>
+/** The hash of a sent file, and what the upload ledger knows about it. */
+type SentFile = [hash: string, entry: LedgerEntry]
 
 /**
  * Adds those of the collection's pictures to the upload ledger that another computer has sent to the TV. The TV must
@@ -21,49 +23,47 @@ export async function addPiecesOfOtherComputers(
   items: readonly SyncItem[],
   listed: ReadonlyMap<string, TvArtItem>,
 ): Promise<void> {
+  const panel = getTargetDimensions(orientation)
+  const isOnTv = ([, entry]: SentFile) => isStillListed(listed, entry)
+  const fitsTv = ([, entry]: SentFile) => !hasOtherOrientation(listed.get(entry.contentId!)!, panel)
+  const syncItemIdsOf = ([, entry]: SentFile) => syncItemIdsIn(entry, collectionId)
   try {
     const own = Object.entries(await uploadLedger.getEntries(tv))
-    const held = own.filter(([, entry]) => isStillListed(listed, entry))
+    const known = new Set(own.filter(isOnTv).flatMap(syncItemIdsOf))
     // If the TV was turned, this computer's pieces no longer fit it, but another computer may have sent new ones.
-    const panel = getTargetDimensions(orientation)
-    const fitsTv = ({ contentId }: LedgerEntry) => !hasOtherOrientation(listed.get(contentId!)!, panel)
-    const idsOf = (entries: typeof held) =>
-      new Set(entries.flatMap(([, entry]) => syncItemIdsIn(entry, collectionId)))
-    const known = idsOf(held)
-    const fitting = idsOf(held.filter(([, entry]) => fitsTv(entry)))
-    const isMissing = (id: string) => isIdOfLibraryFile(id) && !fitting.has(id)
-    const missing = new Set(items.map(({ syncItemId }) => syncItemId).filter(isMissing))
+    const fitting = new Set(own.filter(isOnTv).filter(fitsTv).flatMap(syncItemIdsOf))
+    const wanted = items.filter(({ syncItemId }) => isIdOfLibraryFile(syncItemId) && !fitting.has(syncItemId))
     // Each access to a NAS can take seconds.
-    if (missing.size === 0) return
+    if (wanted.length === 0) return
 
+    const records = await sentFilesOfComputers.readOfOthers(tvKeyOf(tv))
+    // Without a date, a piece can't be told from a later one with the same id.
+    const sent = records
+      .flatMap(Object.entries<LedgerEntry>)
+      .filter((file) => file[1].version && isOnTv(file))
     // Files that were sent on their own, and not by a sync, are recognised by their hashes.
     const idsOfFiles = new Map(
       items.map((item) => [item.kind === 'file' ? item.fileHash : null, item.syncItemId]),
     )
-    const sent = (await sentFilesOfComputers.readOfOthers(tvKeyOf(tv)))
-      .flatMap(Object.entries<LedgerEntry>)
-      .filter(([, entry]) => entry.version && isStillListed(listed, entry))
-      .sort(([, one], [, other]) => Number(fitsTv(other)) - Number(fitsTv(one)))
-    const found = sent.flatMap(([hash, entry]): SyncedPiece[] => {
-      const { contentId, categoryId, uploadedAt, version } = entry
-      const piece = { contentId, categoryId, uploadedAt, version, collections: {} }
-      return [...syncItemIdsIn(entry, collectionId), idsOfFiles.get(hash) ?? '']
-        .filter((id) => (fitsTv(entry) || !known.has(id)) && missing.delete(id))
-        .map((syncItemId) => ({
-          hash,
-          entry: piece,
-          purpose: { collectionId, syncItemId },
-          wasSentBySync: true,
-        }))
+    // If a picture has several pieces, the last entry counts, so those that fit the TV come last.
+    const pieces = new Map(
+      [...sent.filter((file) => !fitsTv(file)), ...sent.filter(fitsTv)].flatMap((file) =>
+        [...syncItemIdsOf(file), idsOfFiles.get(file[0]) ?? ''].map((id) => [id, file] as const),
+      ),
+    )
+    const found = wanted.flatMap(({ syncItemId }): SyncedPiece[] => {
+      const piece = pieces.get(syncItemId)
+      if (!piece || (known.has(syncItemId) && !fitsTv(piece))) return []
+      const [hash, { contentId, categoryId, uploadedAt, version }] = piece
+      const entry = { contentId, categoryId, uploadedAt, version, collections: {} }
+      return [{ hash, entry, purpose: { collectionId, syncItemId }, wasSentBySync: true }]
     })
     if (found.length === 0) return
     // Otherwise, the entries of deleted pieces would take precedence over the found ones.
     const names = new Set(found.flatMap(({ hash, entry }) => [hash, entry.contentId]))
-    const outdated = own.flatMap(([hash, entry]) => {
-      const { contentId } = entry
-      const isInTheWay = names.has(hash) || names.has(contentId)
-      return contentId && isInTheWay && !isStillListed(listed, entry) ? contentId : []
-    })
+    const outdated = own
+      .filter(([hash, { contentId }]) => names.has(hash) || names.has(contentId))
+      .flatMap((file) => (isOnTv(file) ? [] : (file[1].contentId ?? [])))
     await uploadLedger.removeByContentIds(tv, outdated)
     await uploadLedger.addMissingPieces(tv, found)
   } catch (error) {
