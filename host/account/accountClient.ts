@@ -127,7 +127,7 @@ export class AccountClient {
     }
     let answer = await ask()
     if (answer.status === 401) {
-      // The account may also refuse a token that hasn't expired.
+      // If the account has just refused a new token, another new one doesn't help.
       const isRenewalUseful = Date.now() - this.uselessRenewalAt > PAUSE_AFTER_USELESS_RENEWAL_MS
       if (token === this.accessToken && isRenewalUseful) await this.waitForNewToken()
       const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token

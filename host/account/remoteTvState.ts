@@ -135,9 +135,9 @@ export function applyTvPreferenceChanges(
 }
 
 /**
- * Returns `target` without what the user changed between `before` and `after`, except for changes that other devices
- * most likely won't undo by accident any more. `isPrimarySafe` says whether this applies to the choice of the primary
- * TV and the auto-reconnect setting.
+ * Returns how `target` would look if other devices undid those of the user's changes, between `before` and `after`, that
+ * they may still undo by accident. `isPrimarySafe` is true if the choice of the primary TV and the auto-reconnect setting
+ * are no longer at risk.
  */
 export function withoutChangesAtRisk(
   target: TvPreferences,

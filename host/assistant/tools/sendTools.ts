@@ -53,7 +53,7 @@ function withToolErrors<T>(work: () => T): T {
 export const readImageArgument = ({ imageTempDir }: ToolContext, args: Record<string, unknown>): ImageInput =>
   withToolErrors(() => resolveImageInput(args, { tempDir: imageTempDir }))
 
-/** Downloads a picture from the web. The same limits apply as for a picture that is sent as data. */
+/** Downloads a picture from the web. It may be as large as one that an AI app passes as `image_data`. */
 export async function downloadToTemp(
   { imageTempDir, contact }: ToolContext,
   url: string,

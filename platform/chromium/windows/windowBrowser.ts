@@ -104,7 +104,7 @@ export class WindowBrowser implements BrowserOfWindow {
     this.updating = this.updating
       .then(async () => {
         this.isUpdateWaiting = false
-        await this.updateBrowserNow()
+        await this.matchBrowserToWindowsNow()
       })
       .catch((error: unknown) => console.error('[Desktop] A window could not be shown or closed:', error))
   }
@@ -154,7 +154,7 @@ export class WindowBrowser implements BrowserOfWindow {
     if (this.isUpdateWaiting) await this.waitForUpdates()
   }
 
-  private async updateBrowserNow(): Promise<void> {
+  private async matchBrowserToWindowsNow(): Promise<void> {
     if (this.options.runsWithoutWindows && !this.windows.some((window) => window.visible))
       await this.browser?.waitForEndIfWithoutPages()
     const visible = this.windows.filter((window) => window.visible)
