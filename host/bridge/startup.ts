@@ -17,8 +17,8 @@ export const startupHandlers = ({ desktop, settings, windows }: Host): Handlers 
     const current = (await settings.getSettings()).startup
     const item = desktop.getLoginItem()
     const next = {
-      // If the patch has no `launchAtLogin`, the system's login item is used and not the stored setting, because the
-      // user may have switched the item off in the system's settings.
+      // If the window hasn't sent `launchAtLogin`, the system's login item is used and not the stored setting, because
+      // the user may have switched the item off in the system's settings.
       launchAtLogin: booleanOr(item?.openAtLogin ?? current.launchAtLogin, patch?.launchAtLogin),
       startHidden: booleanOr(current.startHidden, patch?.startHidden),
     }

@@ -16,7 +16,7 @@ export const tvConnectionHandlers = (
     'tvConnection.connect': async (context, tv, { byItself = false, wakes } = {}) => {
       pool.setLastOpenedTv(tvConnections.keyOf(tv))
       // If the user has opened the TV's screen, `reach` first checks whether the TV still answers. A TV that has fallen
-      // asleep without telling looks connected for a while, and would otherwise not be woken.
+      // asleep without telling looks connected for a while, so without this check, it wouldn't be woken.
       if (!wakes && tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
       if (!byItself)
         await reachTvOrShowDialogAndThrow(host, context, tv, newWakeReason('a person clicks "Connect"'))

@@ -24,8 +24,8 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
     }
   }
   /**
-   * Leaves out TVs that the user has removed. The record keeps them, because the user may add them again. The others
-   * get their current names, because the record has the names that they had when the pictures were sent.
+   * Leaves out TVs that the user has removed. The record of sent art keeps them, because the user may add them again.
+   * The other TVs get their current names, because the record has the names that they had when the pictures were sent.
    */
   const presencesOnSavedTvs = (presences: readonly ArtworkPresence[]): ArtworkPresence[] => {
     const names = new Map(settings.current().tv.selectedTVs.map((tv) => [tvKeyOf(tv), tvNameOf(tv)]))

@@ -14,8 +14,8 @@ export function setMenuAndAboutPanel({
 }
 
 /**
- * The application menu, which never changes while Orvella runs. A click on an item without a system role is passed to
- * the window.
+ * The application menu, which never changes while Orvella runs. Items with a role, such as "copy", work by themselves.
+ * A click on any other item is passed to the window.
  */
 export function applicationMenuItems(
   desktop: Pick<Desktop, 'platform' | 'buildKind'>,

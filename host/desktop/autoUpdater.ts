@@ -230,7 +230,7 @@ export class AutoUpdater {
     this.updaterCheckTimer = setTimeout(() => this.checkPeriodically(updater), ms)
   }
 
-  /** If macOS can't update this copy in its present place, reports that to the window, and returns the issue. */
+  /** If macOS can't update Orvella in its present folder, reports that to the window, and returns the issue. */
   private reportLocationIssue(): UpdaterLocationIssue | null {
     const issue = getMacUpdaterLocationIssue(this.context.desktop)
     if (issue) this.setUpdaterLocationIssue(issue)

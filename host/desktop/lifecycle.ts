@@ -44,7 +44,8 @@ export function listenToLaunches(host: Host): void {
     void windows.opened.then(() => showMainWindow(host))
   })
   desktop.on('launch-after-move', () => {
-    // The user has moved Orvella, so this copy has lost its files, and couldn't show the confirmation dialog.
+    // The user has moved Orvella and started it again. The copy that was already running has lost its files, so it
+    // quits without the confirmation dialog, which it couldn't show.
     quitting.isQuitting = true
     desktop.quit()
   })

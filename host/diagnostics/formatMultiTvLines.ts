@@ -3,7 +3,7 @@ import type { MultiTvSnapshot, ReportedSend } from './multiTvDiagnostics'
 
 const SHOWN_SENDS = 8
 
-/** Formats all TVs, all walls and the newest sends as lines of text for the chat. */
+/** Formats all TVs, all walls and the newest sends as lines of text for the developers' chat. */
 export function formatMultiTvLines({ tvs, walls, recentSends }: MultiTvSnapshot) {
   return {
     tvLines: tvs.length > 0 ? tvs.map(tvLine) : ['No TVs connected through the pool'],

@@ -3,7 +3,10 @@ import { textSection, type SlackMessage } from './slackMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
 
-/** Posts a message in the chat. A message that is too long for Slack is split into several. Throws if posting fails. */
+/**
+ * Posts a message in the developers' chat. A message that is too long for Slack is split into several. Throws if
+ * posting fails.
+ */
 export async function postToSlack(
   { blocks }: SlackMessage,
   webhook: string,

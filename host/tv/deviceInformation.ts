@@ -42,8 +42,8 @@ export const requiresToken = ({ _detectedModelYear: year }: DetectedModel): bool
   year !== 'unknown' && year >= 24
 
 /**
- * Returns the TV's model from `justRead`. If there is none, a saved model from 2024 or later is used. Otherwise, the TV
- * is asked once more, and an older saved model is used only if the TV doesn't tell its model.
+ * Returns the TV's model from `justRead` or, if there is none, a saved model from 2024 or later. If both are missing,
+ * asks the TV once more, and returns an older saved model only if the TV doesn't tell its model.
  */
 export async function detectModel(
   lan: Lan,

@@ -29,7 +29,7 @@ export class ArtListCache {
     return this.held?.changesByOthers === this.changesByOthers ? this.held : null
   }
 
-  /** Like `lastUnlessChangedByOthers`, but null if the last reading or own change is more than `freshMs` ago. */
+  /** Like `lastUnlessChangedByOthers`, but null if the list was last read or updated more than `freshMs` ago. */
   freshUnlessChangedByOthers(): ArtList | null {
     return this.held && this.now() - this.held.timestamp < this.freshMs
       ? this.lastUnlessChangedByOthers()

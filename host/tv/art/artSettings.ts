@@ -78,8 +78,9 @@ export class ArtSettings {
   }
 
   /**
-   * TVs pause their slideshow when they are told to show a piece. Call this before that, and then the returned function,
-   * which starts the slideshow again. It does nothing if the slideshow was off, or if it was changed meanwhile.
+   * TVs pause their slideshow when they are told to show a piece. Call this before such a request, and the returned
+   * function after it, to start the slideshow again. The returned function does nothing if the slideshow was off, or if
+   * it was changed meanwhile.
    */
   async prepareSlideshowRestart(): Promise<() => Promise<unknown>> {
     const settings = this.forDelayedChanges()
@@ -121,7 +122,10 @@ export class ArtSettings {
     return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
   }
 
-  /** Returns a copy for changes that have to wait. It skips settings that were changed through the original since. */
+  /**
+   * Returns a copy of this object for changes that have to wait. The copy skips each change of a setting that has been
+   * changed through the original since the copy was made.
+   */
   forDelayedChanges(): ArtSettings {
     return new ArtSettings({ ...this.context, requests: this.context.requests.forDelayedChanges() })
   }
@@ -154,7 +158,7 @@ export class ArtSettings {
 
   /**
    * Reads the settings for `whenConnected`. This also finds out which requests the TV accepts, so that the settings
-   * screen opens sooner: older TVs leave some requests unanswered.
+   * screen doesn't have to wait for requests that an older TV never answers.
    */
   async readAndKeepForReports(): Promise<void> {
     const [settings, slideshow] = await Promise.allSettled([

@@ -10,8 +10,9 @@ export interface Deletion {
 }
 
 /**
- * Deletes pieces. TVs send the same event when another device deletes pieces, so only an event with this request's id
- * confirms the deletion. For TVs that never send the id, the list from `readList` shows which pieces are deleted.
+ * Deletes pieces. TVs report each deletion with an event, also if another device has deleted the pieces. So only an
+ * event with this request's id confirms the deletion. For TVs that never send the id, the list from `readList` shows
+ * which pieces are deleted.
  */
 export async function deletePiecesFromTv(
   requests: ArtRequests,
@@ -38,7 +39,7 @@ export async function deletePiecesFromTv(
     console.warn('[Simple] The TV did not confirm a deletion; checking its art list')
     return compareWithList()
   }
-  // For TVs that never send the request's id: reads the TV's list after each deletion event. Never resolves unless all
+  // For TVs that never send the request's id: reads the TV's list after each deletion event. Resolves only when all
   // pieces are deleted.
   const deletionOfAllIsListed = async (): Promise<Deletion> => {
     while (!hasEnded) {

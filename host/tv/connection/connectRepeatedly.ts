@@ -22,8 +22,8 @@ export async function connectRepeatedly(
   { connect, mayTryAgain, firstPauseMs }: RepeatOptions,
 ): Promise<void> {
   const begun = Date.now()
-  // If the TV has been showing its Allow question for a while, its viewer may not answer in time. So the TV may ask
-  // once more.
+  // If the TV has been showing its Allow question for a while, its viewer may not answer in time. So Orvella makes
+  // another attempt after this question, and the TV then asks once more.
   let mayAskAgain = connection.state === 'asking'
   let pauseMs = firstPauseMs
   for (;;) {
@@ -38,7 +38,7 @@ export async function connectRepeatedly(
     }
     mayAskAgain = false
     await pause(pauseMs)
-    // A TV that drops each new connection at once would otherwise get hundreds of them.
+    // Without longer pauses, a TV that drops each new connection at once would get hundreds of them.
     if (!(failure instanceof TvUnreachableError)) pauseMs = Math.min(2 * pauseMs, LONGEST_PAUSE_MS)
   }
 }

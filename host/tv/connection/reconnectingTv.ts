@@ -20,7 +20,9 @@ import type { PoolReachOptions, TvConnectionPoolOptions, TvPoolDiagnostics } fro
 /** A TV's last messages may arrive this long after it has been switched off. */
 const LATE_MESSAGE_MS = 1000
 
-/** A search asks every address in the home, so a TV that is off must not cause searches all day. */
+/**
+ * A search sends requests to all addresses in the home network, so a TV that is off must not cause searches all day.
+ */
 const MAX_SEARCHES = 4
 
 interface PooledTvContext {
@@ -48,7 +50,7 @@ export class ReconnectingTv {
   private reconnectTimer: NodeJS.Timeout | undefined
   /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
   private failures = 0
-  /** How often Orvella may still search for the TV at other addresses by itself. */
+  /** How many more times Orvella searches for the TV at other addresses by itself. */
   private searchesLeft = MAX_SEARCHES
   /** True if the user has been told about the TV's Allow question since the TV was last connected. */
   private wasUserTold = false
@@ -98,7 +100,7 @@ export class ReconnectingTv {
     return this.connectOnceKeepingSearchLimit(onQuestion)
   }
 
-  /** Like `connectOnce`, but continues counting the searches for the TV, so this can be called every minute. */
+  /** Like `connectOnce`, but doesn't reset `searchesLeft`, so that frequent calls don't cause searches all day. */
   connectOnceKeepingSearchLimit(onQuestion?: () => void): Promise<void> {
     this.failures = 0
     return this.connectUnlessRefused(onQuestion)
@@ -246,8 +248,8 @@ export class ReconnectingTv {
   }
 
   /**
-   * Tells the user once that the TV is asking. A prompt alone doesn't prove this, because there is already one while
-   * Orvella waits for the TV's decision.
+   * Tells the user once that the TV is asking. Checks the connection's state, because there can be a prompt before it
+   * is certain that the TV is asking.
    */
   private tellOfNewQuestion(): void {
     if (this.connection.state === 'asking')

@@ -61,7 +61,7 @@ export interface TvConnectionOptions {
   piecesGone?: ArtApplicationContext['piecesGone']
 }
 
-/** A channel to the TV's art application, with what was known about the TV when it was opened. */
+/** A channel to the TV's art application, with what was known about the TV when the channel was opened. */
 interface Channel extends PreCheckResult {
   socket: ArtSocket
   openedAt: number

@@ -79,8 +79,8 @@ describe('With simulated TVs', () => {
       'authorized',
     ])
 
-    // Waits for an answer, so that the TV has also answered the ping before it. Otherwise, Orvella wouldn't notice its
-    // loss.
+    // Waits for an answer, because the TV has then also answered the ping before it. Orvella only notices the loss of a
+    // TV that has answered a ping.
     await pool.getConnectionIfReady('b')!.connection.art.getSelectedPiece()
     pushed.length = 0
     tvs[1]!.setPower('off')

@@ -20,8 +20,8 @@ export class SsdpSearch {
   ) {}
 
   /**
-   * Sends the search to each network. `localAddresses` has the computer's address in each network. Without these
-   * addresses, the system would use only one network.
+   * Sends the search request to each network. `localAddresses` has the computer's address in each network. Without
+   * these addresses, the system would use only one network.
    */
   async start(localAddresses: (string | undefined)[]): Promise<void> {
     const { host, port } = GROUP
@@ -33,7 +33,7 @@ export class SsdpSearch {
       `ST: ${this.searchTarget}`,
       '\r\n',
     ].join('\r\n')
-    // Errors are ignored, because `TvSearch` also asks each address separately afterwards.
+    // Errors are ignored, because `TvSearch` afterwards also sends a request to each address in these networks.
     await Promise.allSettled(
       localAddresses.map(async (localAddress) => {
         const socket = await this.lan.openUdp({ broadcast: false, localAddress })

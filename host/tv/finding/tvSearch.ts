@@ -46,7 +46,7 @@ const noHosts: ScanCounts = { scannedHosts: 0, connectedHosts: 0, frameTvCount: 
 
 /**
  * One search through the home networks. It first sends an SSDP request to all devices at once. Many networks lose such
- * requests, so it then asks each address separately.
+ * requests, so it then also sends a request to each address in these networks.
  */
 export class TvSearch {
   /** The found TVs by address, in the order in which they were found. */

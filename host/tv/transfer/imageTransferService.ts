@@ -168,7 +168,8 @@ export class ImageTransferService {
     const date = acceptsDates ? this.dates.chooseDateToSend(tvKey, this.unconfirmed.latestDate(tvKey)) : null
     const listsDates = this.dates.tvListsSentDates(tvKey)
     const sent = { tvKey, hash, date, others, isDateListed: listsDates === true }
-    // The date is stored only if the TV may list it. Otherwise, it can't be used to find the picture.
+    // The date is stored only if the TV may list it, because a date that isn't listed can't be used to find the
+    // picture.
     await this.unconfirmed.add(listsDates === false ? { ...sent, date: null } : sent)
     return sent
   }

@@ -25,8 +25,8 @@ export interface Confirmation {
   contentId?: string
   categoryId?: string
   /**
-   * True if the TV has confirmed the upload by the upload's id, or lists the picture. Otherwise, the piece may come
-   * from another device.
+   * True if the TV has confirmed the upload by the upload's id, or lists the picture. If false, the piece may come from
+   * another device.
    */
   isCertain: boolean
   /** The piece's date in the TV's list, if it was read already. */
@@ -34,7 +34,10 @@ export interface Confirmation {
 }
 
 interface DateSearchOptions {
-  /** How the TV has confirmed the picture. Only with this can Orvella find out that the TV doesn't list its dates. */
+  /**
+   * How the TV has confirmed the picture. Only with this can Orvella find out that the TV doesn't list the dates that
+   * were sent.
+   */
   confirmation?: Confirmation
   /**
    * The ids of the pieces that may be the picture. If they include `undefined`, the TV has reported a piece without its

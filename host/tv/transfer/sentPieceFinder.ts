@@ -29,8 +29,8 @@ export class SentPieceFinder {
    * Returns the ids of the pieces that are on the TV before an upload. Afterwards, a piece with another id must be new.
    * Undefined if they aren't known, or aren't needed because the TV lists pictures under the dates that Orvella sends.
    *
-   * The TV is asked for its list only if neither dates nor upload ids can tell the picture from a phone's photo.
-   * Otherwise, only a cached list is used.
+   * The TV is asked for its list only if neither dates nor upload ids can tell the picture from a phone's photo. In all
+   * other cases, a cached list is enough.
    */
   async pieceIdsBeforeUpload(
     tvKey: TvKey,

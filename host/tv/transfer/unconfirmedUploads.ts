@@ -70,8 +70,9 @@ export class UnconfirmedUploads {
   }
 
   /**
-   * Call this when the upload ledger has the picture. Removes it from the stored list at once. Otherwise, "Send again"
-   * would send no second copy after a restart, because Orvella would mistake the first one for an unconfirmed upload.
+   * Call this when the upload ledger has the picture. Removes it from the stored list at once. If it stayed there,
+   * "Send again" would send no second copy after a restart, because Orvella would mistake the first one for an
+   * unconfirmed upload.
    */
   async forgetRecordedUpload(tvKey: TvKey, hash: string): Promise<void> {
     this.unrecorded = this.unrecorded.filter(

@@ -85,8 +85,8 @@ export class UploadConfirmations {
    * may be another device's picture:
    * - If the message has the id of an upload, this upload is confirmed.
    * - If the message has no upload id, but this TV always sends one, the message is ignored.
-   * - Otherwise, Orvella looks for its picture in the TV's list, which may show it late. If the TV isn't known to list
-   *   pictures under Orvella's dates, Orvella finally assumes that the new piece is its picture.
+   * - In all other cases, Orvella looks for its picture in the TV's list, which may show it late. If the TV isn't known
+   *   to list pictures under Orvella's dates, Orvella finally assumes that the new piece is its picture.
    *
    * `isCertainlyOurs` is true only if the piece was sent by this computer.
    */

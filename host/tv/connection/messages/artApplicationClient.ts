@@ -21,7 +21,8 @@ import { eventNameOf, requestIdOf } from './tvMessage'
 
 export interface ArtApplicationContext {
   /**
-   * The connection to the TV. If the TV reports a new picture, it can only belong to an upload over this connection.
+   * The connection to the TV. If the TV reports a new picture, this can only confirm an upload over the same
+   * connection.
    */
   connection: UploadConnection
   /** The socket that is in use now. */

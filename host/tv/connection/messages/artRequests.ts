@@ -73,7 +73,7 @@ export class ArtRequests {
 
   /**
    * Waits for the answer to a request that was sent before, and settles like `ask`. If the socket closes, this rejects,
-   * because TVs don't repeat an answer on the next one.
+   * because TVs don't repeat an answer on the next socket.
    */
   async waitForAnswer(
     requestId: string,

@@ -27,7 +27,7 @@ export function createTvSocket(lan: Lan, ip: string, channel: ChannelName, token
       handshakeTimeout: defaultTimeLimits.socketOpen,
       // Larger messages would block the host for seconds, or fill its memory.
       maxPayload: MAX_ANSWER_BYTES,
-      // Some TVs send text that isn't valid UTF-8, which would otherwise end the connection.
+      // Some TVs send text that isn't valid UTF-8. Without this option, such text would end the connection.
       skipUTF8Validation: true,
     })
   } catch (error) {

@@ -43,8 +43,8 @@ const ALLOW_IN_TV_SETTINGS =
 
 /**
  * What the user should know about the TV's Allow question while the connection is in this state. `failure` is the
- * reason for the state "off". `mayBeAsking` is true if the TV may ask although it hasn't told Orvella. Null if there is
- * nothing to tell.
+ * reason for the state "off". `mayBeAsking` is true if the TV is possibly showing the question without having told
+ * Orvella. Null if there is nothing to tell.
  */
 export function authorizationPromptFor(
   state: ConnectionState,

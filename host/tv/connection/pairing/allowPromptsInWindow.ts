@@ -22,9 +22,10 @@ export class AllowPromptsInWindow {
   constructor(private readonly push: (prompt: TvAuthorizationPrompt) => void) {}
 
   /**
-   * `prompt` is the question to choose "Allow" on a TV, or an error message about it. It is shown if `mustShow` is true,
-   * or if this TV's question was shown before. A question that the user has closed stays hidden unless `mustShow` is true.
-   * A question that isn't shown is stored for `showQuestionEvenIfClosed`, and an error message is dropped.
+   * `prompt` is a TV's Allow question, or an error message about it. If `mustShow` is true, it is shown. If not:
+   * - A question is shown if it replaces this TV's error message, or if the user was told about this TV's question
+   *   before and hasn't closed it. Any other question is stored for `showQuestionEvenIfClosed`.
+   * - An error message is shown if the user was told about this TV's question before. If not, it is dropped.
    */
   showOrRememberIfQuestion(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.questions.set(tvKey, prompt)
@@ -59,7 +60,7 @@ export class AllowPromptsInWindow {
     this.updateShownPrompt()
   }
 
-  /** Call this when the user has closed the prompt. If there is another one, the window then shows that. */
+  /** Call this when the user has closed the prompt. The window then shows the next prompt, if there is one. */
   hideShown(): void {
     if (this.shown?.waiting) for (const tvKey of this.questions.keys()) this.closed.add(tvKey)
     else

@@ -40,8 +40,8 @@ export interface TvTokenOptions {
 }
 
 /**
- * How long earlier versions of Orvella may use a token. They ignore tokens without `expiresAt`. This version uses a
- * token until the TV refuses it.
+ * Sets the `expiresAt` of stored tokens. Only earlier versions of Orvella read this date, and they ignore tokens
+ * without it. This version uses a token until the TV refuses it.
  */
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
