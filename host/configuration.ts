@@ -12,7 +12,8 @@ export interface Configuration {
   /** ORVELLA_SMOKE_TEST=1: only checks that the application can start, and exits. */
   smokeTest: boolean
   /**
-   * ORVELLA_LAN=real: allows connections to the home network and the internet. Otherwise, nothing leaves this computer.
+   * ORVELLA_LAN=real: allows connections to the home network and the internet. Without it, nothing leaves this
+   * computer.
    */
   opensRealNetwork: boolean
   /** API_BASE_URL: the account server, for host and page alike. */

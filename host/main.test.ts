@@ -209,7 +209,8 @@ describe('Quitting', () => {
     const titles = () => desktop.callsTo('showMessageBox').map(([box]) => (box as { title: string }).title)
     await eventually(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
     expect(desktop.exitCode).toBeNull()
-    // A newer version doesn't replace this one during such work. The user can start it again afterwards.
+    // Orvella doesn't quit for a newer version while pictures are being saved or sent. The user can start the newer
+    // version again afterwards.
     desktop.fire('launch-of-newer-version')
     expect(desktop.exitCode).toBeNull()
     await setBusy(false)

@@ -4,8 +4,8 @@ import { readWithRetriesSync } from '../platform/busyFiles'
 
 /**
  * The environment variables whose values were stored in this packaged copy when it was built. Null in a source
- * checkout, which has no file with them. Throws if the file can't be read: it has the key of the user's data, and with
- * another key, Orvella would take this data for damaged.
+ * checkout, which has no file with them. Throws if the file can't be read: it contains the key that decrypts the user's
+ * data, and without this key, Orvella would treat the data as damaged.
  */
 export function readPackagedSettings(applicationFolder: string): Record<string, string> | null {
   const file = join(applicationFolder, 'packaged.json')

@@ -280,7 +280,8 @@ test('A change that can’t be stored fails, and the automation runs as before',
   await expect(scheduler.createWithoutTellingAccount(daily('09:00'))).rejects.toThrow(refused)
   await expect(scheduler.updateWithoutTellingAccount(id, { enabled: false })).rejects.toThrow(refused)
   await expect(scheduler.deleteWithoutTellingAccount(id)).rejects.toThrow(refused)
-  // If this returned the automation, its old key would be sent to the account as the new one.
+  // Returns no automation, because the new key wasn't stored. The caller sends the stored keys of all returned
+  // automations to the account.
   expect(await scheduler.changeTvKeyWithoutTellingAccount('hall', 'den')).toEqual([])
   await clock.advanceTo('2026-05-04T09:01:00Z')
   expect(runs).toEqual(['08:00 08:00'])

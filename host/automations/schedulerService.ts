@@ -196,7 +196,7 @@ export class SchedulerService {
     return automation
   }
 
-  /** Also makes the changes that `completeUserChanges` adds. */
+  /** Stores a user's changes to an automation, together with those that `completeUserChanges` adds. */
   async updateWithoutTellingAccount(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
     return this.storeAndPlan(this.withUserChanges(id, changes))
   }
@@ -209,7 +209,8 @@ export class SchedulerService {
   /**
    * Completes a user's changes to an automation. If it was switched off after its one-time run or because its TV was
    * removed, and the user has chosen a new time or TV, the returned changes also switch it on again. After other
-   * changes, a one-time automation that has run stays off. The last run's error is removed if it may be solved.
+   * changes, a one-time automation that has run stays off. The last run's error is removed if the changes may have
+   * solved the problem.
    */
   completeUserChanges(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.findVisibleToUser(id)
@@ -283,7 +284,7 @@ export class SchedulerService {
     return copy
   }
 
-  // Methods for changes to what automations use.
+  // Methods that update automations after changes to TVs, collections, scenes and walls.
 
   /** Whether `switchAutomationsOfRemovedAndAddedTvs` would change automations. */
   hasAutomationsOfRemovedOrAddedTvs(savedTvKeys: readonly string[]): boolean {

@@ -25,8 +25,8 @@ export async function startScheduler(host: Host): Promise<void> {
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(createAutomationExecutor(host), sessionUser, {
     runWhenTvsAreFree: async (readAutomation, run) => {
-      // Waits for the window, because TVs are connected only after the window has opened. Otherwise, automations that
-      // were missed while the computer was off would run before their TVs are connected.
+      // Waits for the window, because TVs are connected only after the window has opened. Without this, automations
+      // that were missed while the computer was off would run before their TVs are connected.
       await host.windows.opened
       const runWhenTvsAreFree = () => tvQueues.runWhenTvsAreFree(readAutomation, run)
       if (!syncsCollection(readAutomation())) return runWhenTvsAreFree()

@@ -204,7 +204,7 @@ describe('the simulated account server', () => {
     await ask('PUT', '/api/user-tvs', { tvs: [{ ip: '192.168.77.21' }], primaryDeviceKey: null }, token)
     const { port } = server
     await server.close()
-    // Gives `fetch` time to notice that the server has closed its connections. Otherwise, the next request could use
+    // Gives `fetch` time to notice that the server has closed its connections. Without this, the next request could use
     // one of them.
     await new Promise((resolve) => setTimeout(resolve, 20))
     await start({ file })

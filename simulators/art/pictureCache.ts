@@ -3,10 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { randomUUID } from 'node:crypto'
 
-/**
- * Increase this number when the code that paints changes. Otherwise, the pictures that earlier runs have stored would
- * be used again.
- */
+/** Increase this number when the code that paints changes, so that pictures from earlier runs are painted again. */
 const CACHE_VERSION = 1
 
 const inProgress = new Map<string, Promise<Buffer>>()

@@ -105,7 +105,7 @@ export function originalWorksOfSource(source: SourceName): Work[] {
   return works.filter((_, index) => index % sourceNames.length === sourceIndex)
 }
 
-/** Variations of the given works. No two sources have the same variation. */
+/** Variations of the given works, which are parts of them in other colours. No two sources have the same variation. */
 export function variationsForSource(
   source: SourceName,
   originals: readonly Work[],

@@ -14,8 +14,8 @@ export class Pairing {
   /** The names of the clients that an older TV has allowed. Newer TVs use `tokens` instead. */
   readonly allowed = new Set<string>()
   /**
-   * The tokens that a newer TV has issued. Tokens of forgotten clients stay in this map, because the TV answers them
-   * with another event than unknown tokens.
+   * The tokens that a newer TV has issued. Tokens of forgotten clients stay in this map, because the TV answers
+   * forgotten and unknown tokens with different events.
    */
   readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []

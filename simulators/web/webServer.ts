@@ -40,8 +40,8 @@ export interface WebServer {
 }
 
 /**
- * The header with which servers of pictures let web pages read their answers. The account server's other answers don't
- * have it, because only the host sends requests to that server.
+ * The header that servers send with pictures, so that web pages can read them. The account server sends it only with
+ * pictures, because its other answers go to the host.
  */
 export const readableByPages = { 'Access-Control-Allow-Origin': '*' }
 

@@ -80,8 +80,8 @@ export class AccountAutomations {
         owed.noteSent(userId, automation.id, [])
         return stored
       } catch (error) {
-        // The automation couldn't be stored on this computer, so it is deleted on the account. Otherwise, the account
-        // would have it twice after the user's next attempt.
+        // Deletes the automation on the account, because it couldn't be stored on this computer. Without this, the
+        // account would have it twice after the user's next attempt.
         await this.services.account.deleteAutomation(automation.id).catch(() => {})
         throw error
       }

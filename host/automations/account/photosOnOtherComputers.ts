@@ -7,7 +7,10 @@ import type { LocalCollectionService } from '../../library/localCollectionServic
 
 type Artifacts = CollectionState['localArtifacts']
 
-/** Keeps automations small. The beginning of a photo's id is enough to tell the photos of one collection apart. */
+/**
+ * Automations store only the beginning of each photo's id, to keep their records small. This is enough to tell the
+ * photos of one collection apart.
+ */
 const shortenId = (assetId: string): string => String(assetId).slice(0, 8)
 const shortIdOf = ({ assetId }: Artifacts[number]): string => shortenId(assetId)
 

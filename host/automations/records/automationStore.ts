@@ -49,8 +49,9 @@ export class AutomationStore {
   }
 
   /**
-   * Changes each visible automation for which `patchOf` returns a patch, in a single write. `others` are further parts
-   * of the state to write. Returns the changed automations, or none if they couldn't be saved.
+   * Changes visible automations. `patchOf` returns the new values of an automation's fields, or null to leave it as it
+   * is. All changes are stored in a single write, together with `others`, which are other fields of the state. Returns
+   * the changed automations, or none if they couldn't be saved.
    */
   async patchVisibleAutomations(
     patchOf: (automation: Automation) => Partial<Automation> | null,

@@ -14,7 +14,8 @@ import type { Host } from '../../host'
 
 /**
  * Returns automations with the current names of their TVs, walls, scenes and collections. The stored names are from the
- * time at which the automation was last edited. They are only kept for what this computer doesn't know.
+ * time at which the automation was last edited. A stored name is kept only if this computer doesn't have the TV, wall,
+ * scene or collection.
  */
 export function withCurrentNames(
   { scenes, library, settings }: Pick<Host, 'scenes' | 'library' | 'settings'>,

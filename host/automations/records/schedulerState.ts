@@ -16,8 +16,8 @@ export interface SchedulerState {
   users: Record<string, UserBucket>
   /**
    * The runs that were under way on this computer when the latest run began, including that run. The key is the
-   * automation's id, the value is the time at which its run began. Runs stay in this list after they have ended. So
-   * after a crash, only those whose end isn't stored were interrupted.
+   * automation's id, the value is the time at which its run began. A run stays in this list after it has ended. After a
+   * crash, a run was interrupted if its automation's record doesn't say when it ended.
    */
   begunRuns?: Record<string, string>
   /**
@@ -110,8 +110,8 @@ export const withAccountAutomationsReplaced = (
 }
 
 /**
- * Returns the state with this automation in the list of this computer or of the user's account, in place of its earlier
- * record. The other list no longer contains it. Other users' automations stay.
+ * Returns the state with this automation in place of its earlier record. The automation is then either in this
+ * computer's list or in that of the user's account, never in both. Other users' automations stay.
  */
 export function withAutomation(
   state: SchedulerState,

@@ -37,9 +37,9 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     if (!step || !runner || !('onOneTv' in runner)) {
       throw new Error(`Unsupported schedule action: ${automation.action.type}`)
     }
-    // The TV is connected before the window is asked for pictures of collections. If the computer has just woken up,
-    // the window can't load collections until the network is ready. A sync reads its pictures itself, because it may
-    // have to wait for another sync first.
+    // Asks the window for the pictures of collections only now that the TV is connected. If the computer has just woken
+    // up, the window can't load collections before the network is ready. A sync reads its pictures itself, because it
+    // may have to wait for another sync first.
     const readPictures = (one: AutomationStep) => fetchStepWithCurrentPictures(host, one, source)
     const { params } = step.type === 'sync-collection' ? step : await readPictures(step)
     // Reads the TV's record again, because its address and orientation may have changed when it was connected.
@@ -105,7 +105,7 @@ async function findTargetTvOrThrow(
   throw new Error('Set a primary TV before running automations')
 }
 
-/** Returns false if the TV is off and the run may not switch it on. */
+/** Connects the TV. Returns false if the TV is off and the run isn't allowed to switch it on. */
 async function connectOrLeaveOff(
   { pool, tvConnections }: Pick<Host, 'pool' | 'tvConnections'>,
   tv: SavedTv,

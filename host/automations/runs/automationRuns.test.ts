@@ -451,7 +451,8 @@ test('A TV gets a file of the library only once, whoever sends it', async () => 
     return ask('image.upload', file.path, host.settings.current().tv.selectedTVs[1], artwork)
   }
   await show(first!)
-  // Earlier versions encoded library files again before sending them, even if the files fitted the panel.
+  // Earlier versions encoded library files again before sending them, even if the files already had the size of the
+  // TV's panel.
   const { content_id: earlier } = (await send(sentEarlier!, sentEarlier!)) as UploadResult
   expect(await show(sentEarlier!)).toBe(earlier)
   const variant = { variantKey: 'orvella:1', trackAsDistinctVariant: true }

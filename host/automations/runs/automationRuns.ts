@@ -171,8 +171,8 @@ export class AutomationRuns {
       return isWanted ? null : this.skip(id, source, 'no-longer-due')
     }
     if (coordinator && due !== null) {
-      // On another computer, the automation may have run already, or the user may have paused or deleted it. In these
-      // cases, no TV may be woken.
+      // Before any TV is woken, checks whether this run is still wanted. On another computer, the automation may have
+      // run already, or the user may have paused or deleted it.
       const skippedEarly = await syncAndSkipIfUnwanted({ isFirstOfPlannedRun: true })
       if (skippedEarly) return skippedEarly
       // Reads the automation again, because the user may have chosen other TVs for it on another computer.
@@ -249,8 +249,8 @@ export class AutomationRuns {
     const wasOnlyRun = hasOneTimeRunStarted({ ...automation, ...result }, clock.now())
     const patch: Partial<Automation> = {
       ...result,
-      // If the user has removed the TV during the run, this text replaces the result. By this text, Orvella recognises
-      // later that it must switch the automation on again when the user adds the TV again.
+      // If the user has removed the TV during the run, this text replaces the run's error. It tells Orvella later to
+      // switch the automation on again when the user adds the TV again.
       ...(!wasOnlyRun && isOffBecauseTvWasRemoved(automation) && { lastError: TARGET_TV_GONE_MESSAGE }),
       ...(wasOnlyRun && {
         enabled: false,
@@ -264,7 +264,7 @@ export class AutomationRuns {
   }
 
   /**
-   * Marks runs as ended if a crash has interrupted them. Otherwise, other computers and "Run Now" would treat them as
+   * Marks runs as failed if a crash has interrupted them, because other computers and "Run Now" would treat them as
    * still under way.
    */
   private async endInterruptedRuns(): Promise<void> {

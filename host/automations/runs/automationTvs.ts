@@ -31,9 +31,9 @@ export function withOnlyStepsThat(does: 'showArt' | 'changeSetting', automation:
 }
 
 /**
- * Why a run may switch its TVs on. Null for a planned run of an automation that runs several times a day, because it
- * would switch on TVs that the user has just switched off. Other planned runs only switch on the TVs of steps that show
- * art. Runs that the user starts switch on all TVs.
+ * Why a run is allowed to switch its TVs on. Null for a planned run of an automation that runs several times a day,
+ * because it would switch on TVs that the user has just switched off. Other planned runs only switch on the TVs of
+ * steps that show art. If the user starts a run, it switches on all its TVs.
  */
 export function wakeReasonOrNull(
   host: Pick<Host, 'settings' | 'scenes'>,
@@ -63,10 +63,10 @@ export const reachOrWakeAnyTvForPlannedRun = (
   )
 }
 
-/** The result of a step on a TV that is off, if the run may not switch it on. This is no failure. */
+/** The result of a step on a TV that is off, if the run isn't allowed to switch it on. This is no failure. */
 export const tvOffResult = { success: true, skipped: true, reason: 'tv-off' } as const
 
-/** Replaces the failures on TVs that are off by `tvOffResult`, if the run may not switch them on. */
+/** Replaces the failures on TVs that are off by `tvOffResult`, if the run isn't allowed to switch them on. */
 export const resultsWithOffTvsSkipped = (
   { pool }: Pick<Host, 'pool'>,
   results: readonly StepResult[],

@@ -15,7 +15,7 @@ import { changeSettingOnTv } from '../steps/runOnTvs'
 import { findStepTypeDefinition } from '../steps/stepTypes'
 
 // A planned run doesn't switch on a TV only to change its settings. This file stores which changes a TV has missed, and
-// makes them when the TV is on again. Otherwise, a TV that is off in the morning would stay as dim as at night.
+// makes them when the TV is on again. Without this, a TV that is off in the morning would stay as dim as at night.
 
 type Services = Pick<Host, 'lan' | 'scenes' | 'scheduler' | 'settings' | 'storage'>
 

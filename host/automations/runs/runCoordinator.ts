@@ -99,8 +99,8 @@ export class RunCoordinator {
     const isReached = await reachOrWakeAnyTvForPlannedRun(this.host, automation)
     const wait = (await this.countWaitsForBetterComputers(automation)) * notBestWait
     if (isReached) return wait
-    // If the TVs are off, no computer reaches them. A computer that isn't at home mustn't do the run then, because it
-    // couldn't change the missed settings when the TVs are on again.
+    // If the TVs are off, no computer reaches them. A computer at home should then do the run, because only such a
+    // computer can change the missed settings when the TVs are on again.
     const isProbablyHome = tvKeysOfAutomation(this.host, automation).some((tv) =>
       this.host.pool.wasOnSinceStartOrComputerSleep(tv),
     )
@@ -128,9 +128,9 @@ export class RunCoordinator {
         if (ownPhotos.length < countPhotosElsewhere(step.params, { localArtifacts: ownPhotos })) return 2
       }
       // Each computer only knows the random pictures that it has picked itself, and only recognises the pictures with a
-      // crop or mat that it has sent itself. So the computer that did the last run also does the next one. Otherwise,
-      // pictures would be repeated before all were shown, or be on the TV twice. A computer with photos that the others
-      // don't have may always take over, so that these photos are shown, too.
+      // crop or mat that it has sent itself. So the computer that did the last run also does the next one. Another
+      // computer would repeat pictures before all were shown, or send pictures that are on the TV already. A computer
+      // with photos that the others don't have is an exception, so that these photos are shown, too.
       if ('showArt' in definition && !(await this.didLastRun(id))) {
         const collectionIds = step.type === 'display-random-artwork' ? step.params.collectionIds : []
         if ((await this.findOwnPhotos(collectionIds)).length === 0) return 1

@@ -246,7 +246,7 @@ test('a step that only newer versions know is run by the computer that has one',
     await report(here)
     return here
   }
-  // The newer version would treat itself as the best computer for the run, and not wait.
+  // `notBestWait: 0` simulates the newer version: it knows the step, so it doesn't wait for a better computer.
   const newer = await open('newer', { randomWait: 100, notBestWait: 0 })
   const older = await open('older', { randomWait: 0, notBestWait: 1000 })
   await clock.advanceTo('2026-05-04T08:00:00Z')
@@ -320,8 +320,8 @@ test.each<[string, LaterRuns, string]>([
   ],
 ])('%s', async (_, given, expected) => {
   const { action, isTvOffAt9, hasDesktopPhotos, hasLaptopPhotos, isLaptopsDriveAway } = given
-  // Gives the desktop a longer random wait than the laptop. So only the rule for fair rotations can keep the laptop
-  // from running the automation first.
+  // Gives the desktop a longer random wait than the laptop. Without the rules that this test checks, the laptop would
+  // run the automation first.
   const random = vi.spyOn(Math, 'random').mockReturnValue(0.9)
   onTestFinished(() => random.mockRestore())
   const clock = new TestClock('2026-05-04T07:00:00Z')

@@ -29,7 +29,8 @@ export async function findArtworkOnTv(
   const hasFile =
     picture.localPath && (await pathExists(await library.currentPathOrGivenPath(picture.localPath)))
   // Files of the library never change, so the record of sent art is enough for them. Any other file may have changed
-  // since it was sent. It must be sent again, and `PictureUploads` skips it if it hasn't changed.
+  // since it was sent, so the caller sends it again. `PictureUploads` then skips the upload if the file is still the
+  // same.
   const sent = hasFile
     ? await sentArt.findPieceOfLibraryFile(tvKey, picture)
     : (await sentArt.findTvsWithSameFraming([picture]))[0]?.tvs.find((one) => one.tvKey === tvKey)

@@ -11,8 +11,8 @@ type RandomArtwork = RandomArtworkStep['params']
 const MOST_PICKS = 5
 
 /**
- * Sends a picked picture. If its website no longer has it, sends another pick instead: otherwise, the TV would show no
- * new picture on that day. Over the years, websites delete some of the pictures in a collection.
+ * Sends a picked picture. If its website has deleted it, picks and sends another one, so that the TV still gets a new
+ * picture. Over the years, websites delete some of the pictures in a collection.
  */
 export async function sendPickOrAnother<Result>(
   pick: ArtworkSnapshot,

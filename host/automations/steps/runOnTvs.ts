@@ -16,7 +16,7 @@ export interface OneTvRun {
   /** The step's place among the automation's steps, counted from 0. */
   stepIndex: number
   source: RunContext['source']
-  /** Why this run may switch TVs on. Null if TVs that are off stay off. */
+  /** Why this run is allowed to switch TVs on. Null if TVs that are off stay off. */
   wakeReason: WakeReason | null
   tv: SavedTv
   /** Returns the TV's current connection. Call this again for each request, because the TV may have reconnected. */
@@ -43,7 +43,7 @@ export interface SeveralTvsRun {
     | 'wallSends'
   >
   panels: readonly Panel[]
-  /** Why this run may switch TVs on. Null if TVs that are off stay off. */
+  /** Why this run is allowed to switch TVs on. Null if TVs that are off stay off. */
   wakeReason: WakeReason | null
   /** Null if the step runs on all TVs. */
   wall: Wall | null

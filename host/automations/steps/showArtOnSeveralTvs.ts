@@ -43,7 +43,7 @@ export async function sendAndShowOnTvsInArtMode(
       (picked) => sendToPanels(run, picked, tvs, mode, claim),
     )
   if (spread === 'different') {
-    // Picks pictures only for TVs that are on. Otherwise, the cycle would count pictures as shown that weren't.
+    // Picks pictures only for TVs that are on, because the cycle counts each picked picture as shown.
     const isOn = ({ tvKey }: Panel) => connectionOrNull(run.host, tvKey) !== null
     const on = ready.filter(isOn)
     const picks = on.length > 0 ? await pick(on) : []

@@ -15,7 +15,7 @@ import { runSyncCollectionStep } from './syncCollectionStep'
  */
 type StepType<Params> = StepBasics<Params> & (SettingChanger<Params> | ArtStep<Params>)
 
-/** A step that sends or shows pictures. Planned runs may switch TVs on for it. */
+/** A step that sends or shows pictures. Planned runs switch TVs on only for such steps. */
 interface ArtStep<Params> {
   showArt: TargetRunner<Params> | SceneRunner
   /**
@@ -184,7 +184,7 @@ export function findStepTypeDefinition(
   return Object.hasOwn(stepTypes, type) ? stepTypes[type as AutomationStep['type']] : null
 }
 
-/** Returns what runs a step. Null in the same cases as `findStepTypeDefinition`. */
+/** Returns the object whose functions run a step. Null in the same cases as `findStepTypeDefinition`. */
 export function findStepRunner(
   step: Parameters<typeof findStepTypeDefinition>[0],
 ): TargetRunner<AutomationAction['params']> | SceneRunner | null {

@@ -25,7 +25,7 @@ export async function runSyncCollectionStep(run: OneTvRun, storedParams: SyncCol
     host.tvConnections.reach(tv, wakeReason, { signal }),
   )
   if (status.state !== 'completed') {
-    // Throws after an incomplete sync. Otherwise, a one-time automation would count as completed.
+    // Throws after an incomplete sync, so that a one-time automation doesn't count as completed.
     const reason =
       status.state === 'failed' ? 'Some images failed to sync to the TV.' : 'The sync was stopped.'
     throw new Error(('lastError' in status && status.lastError) || reason)

@@ -60,8 +60,8 @@ async function carryOutPaintingOrder(person: Person, call: RouteCall): Promise<J
     refuse(422, "This one can't be painted. Try another photo or other words.", 'refused')
   }
 
-  // Counts the painting before it is made. Otherwise, two orders at the same time could both use the last painting of
-  // the month's allowance.
+  // Counts the painting before it is made, so that two orders at the same time can't both use the last painting of the
+  // month's allowance.
   setPaintingCountThisMonth(person, paintingCountThisMonth(person) + 1)
   const size = sizes[orientation]
   const order = {
