@@ -22,7 +22,7 @@ export interface AutomationProblem {
 
 type List = readonly { id: string }[]
 
-/** What automations can use. A list is null until it is loaded. */
+/** The TVs, walls, scenes and collections that exist now. A list is null until it is loaded. */
 interface Usable {
   tvs: readonly WindowTv[]
   walls: List | null

@@ -27,9 +27,9 @@ export async function findPicturesNotInCollection(
 }
 
 /**
- * Leaves out pictures that a collection already has, if the account wouldn't notice it: photos, framed pictures, and
- * catalogue pictures that were fitted to a TV's screen when they were saved. Call this before pictures are added that
- * may be in the collection.
+ * Leaves out pictures that the collection already has, but that the account wouldn't recognise as duplicates: photos,
+ * framed pictures, and catalogue pictures that were only cropped to fill a TV's screen when they were saved. Call this
+ * before adding pictures to a collection.
  */
 export async function withoutPicturesOnlyWindowRecognises(
   items: readonly Artwork[],
@@ -46,7 +46,10 @@ export async function withoutPicturesOnlyWindowRecognises(
   )
 }
 
-/** The same picture with another crop or mat counts as another picture, unless the crop only fits it to a screen. */
+/**
+ * Whether the collection has the same picture with the same crop and mat. A crop that only makes a picture fill a TV's
+ * screen counts as no crop.
+ */
 function hasCataloguePictureWithSameFraming(collection: UserCollection, picture: Artwork): boolean {
   return [...collection.remoteImages, ...collection.localArtifacts].some(
     (one) => isSameOriginal(one.original, picture.original) && framingOf(one) === framingOf(picture),

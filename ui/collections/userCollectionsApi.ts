@@ -248,7 +248,10 @@ function readCollectionOrThrow({ collection }: CollectionAnswer): AccountCollect
   return withStringId(collection)
 }
 
-/** The account server may number its records, but files and addresses of screens need strings. */
+/**
+ * The account server may send ids as numbers. The window compares them with ids from the library and from addresses,
+ * which are strings.
+ */
 const withStringId = <Row extends { id: string }>(row: Row): Row => ({ ...row, id: String(row.id) })
 
 /** Reads a number from an answer, such as the total of rows. Null if it is missing or invalid. */

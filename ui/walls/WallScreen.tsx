@@ -61,7 +61,7 @@ function useArrivingArt(stage: (artworks: readonly Artwork[]) => Promise<void>) 
   useEffect(() => {
     const arrived = state?.sendImages ?? (state?.sendImage ? [state.sendImage] : [])
     if (arrived.length === 0) return
-    // Removes the art from the history entry. Otherwise, going back to this screen would add it again.
+    // Removes the art from the history entry, so that going back to this screen doesn't add it again.
     void navigate(pathname, { replace: true, state: null })
     void stage(arrived)
   }, [state, stage, navigate, pathname])

@@ -4,8 +4,8 @@ import { hostBridge } from '../bridge'
 import { useIsNewNavigation } from '../window/history/useIsNewNavigation'
 
 /**
- * Makes the host connect a wall's offline TVs at once, when the user opens the wall or when it gets other TVs. Only
- * opening the wall wakes them, because another computer may have added the TVs.
+ * Makes the host connect a wall's offline TVs at once, when the user opens the wall and when TVs are added to it. Only
+ * opening the wall wakes TVs: if TVs are added later, the user may have done that on another computer.
  */
 export function useConnectTvsOfOpenWall(panels: readonly WallPanel[] = []): void {
   const mayWake = useRef(useIsNewNavigation())

@@ -1,7 +1,7 @@
 /**
  * Makes a finger touch what is below an invisible button, such as the picture that the button is on. Many buttons only
- * appear while the pointer is over a picture or a row. A finger doesn't hover first, so it would press "Remove" or "Make
- * Primary" before the user has seen the button. The first touch shows the button, and the next one presses it.
+ * appear while the pointer is over a picture or a row. A finger doesn't hover first, so it would press "Remove" or
+ * "Make Primary" before the user has seen the button. The first touch shows the button, and the next one presses it.
  */
 export function ignoreFirstTouchOfInvisibleButtons(): void {
   let last: HTMLElement | null = null
@@ -20,7 +20,7 @@ export function ignoreFirstTouchOfInvisibleButtons(): void {
     window.addEventListener(end, restore, true)
 }
 
-/** Returns the invisible element that has the touched button, and maybe others. Null if the button is visible. */
+/** Returns the touched button or the element around it that makes it invisible. Null if the button is visible. */
 function findInvisibleGroup(touched: Element): HTMLElement | null {
   let group: HTMLElement | null = touched.closest('button')
   while (group && getComputedStyle(group).opacity !== '0') group = group.parentElement

@@ -4,9 +4,10 @@ const controls = 'a, button, input, select, textarea'
 let clicked: Element | null = null
 
 /**
- * Makes the page ignore the second click of a double-click if it would do something else than the first one. Many people
- * double-click everything. The first click may have opened another screen, closed a menu, or removed a picture, so that
- * another control is under the pointer. If it has opened a menu, the second click on the same button would close it.
+ * Makes the page ignore the second click of a double-click if it would do something else than the first one. Many
+ * people double-click everything. The first click may have opened another screen, closed a menu, or removed a picture,
+ * so that another control is under the pointer. If it has opened a menu, the second click on the same button would
+ * close it.
  */
 export function ignoreStrayDoubleClicks(): void {
   for (const type of ['mousedown', 'click', 'dblclick'] as const)

@@ -4,11 +4,11 @@ import { fixableReasonOr } from './toUserMessage'
 import { withPageKeptOpen } from './withPageKeptOpen'
 
 /**
- * Lets the user choose another save folder. If the user agrees, the library moves there. If the new folder already has
- * a library, Orvella copies the collections into it and uses it from then on. If other computers use the old library, it
- * is copied instead of moved. If it can't be opened, the user can begin a new one. Returns the new folder, or null if the
- * user cancels. Calls `onMoving` with the new folder when the library begins to move or to be copied, and with null when
- * this has ended.
+ * Lets the user choose another save folder. If the user agrees, the library moves there. If other computers use the
+ * library, it is copied instead of moved. If the new folder already has a library, Orvella copies the collections into
+ * that library and uses it from then on. If the old library can't be opened, the user can begin a new one. Returns the
+ * new folder, or null if the user cancels. Calls `onMoving` with the new folder when the library begins to move or to
+ * be copied, and with null when this has ended.
  */
 export async function letUserChangeSaveFolder(
   currentFolder: string | null,
@@ -46,7 +46,10 @@ async function changeSaveFolder(saveFolderPath: string, moveExistingLibrary: boo
   return library.saveFolderPath || saveFolderPath
 }
 
-/** Only logs errors that the user can't solve, because the library in the new folder can be used nevertheless. */
+/**
+ * Only logs errors that the user can't solve, because the new folder's library works even without the copied
+ * collections.
+ */
 function rethrowIfFixable(error: unknown): void {
   if (fixableReasonOr(error, '')) throw error
   console.error('Failed to copy the collections to the other library:', error)

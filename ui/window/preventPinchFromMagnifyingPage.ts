@@ -1,7 +1,7 @@
 /**
  * Prevents the browser from magnifying the whole page when the user pinches on a trackpad or touch screen, for example
- * over a picture that can't be zoomed. Most buttons would then be out of sight, and pinching back over a grid would only
- * zoom the grid.
+ * over a picture that can't be zoomed. Most buttons would then be out of sight, and pinching back over a grid would
+ * only zoom the grid.
  */
 export function preventPinchFromMagnifyingPage(): void {
   document.documentElement.style.touchAction = 'pan-x pan-y'

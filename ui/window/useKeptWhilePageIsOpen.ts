@@ -4,7 +4,8 @@ const keptByStore = new WeakMap<object, Map<string, unknown>>()
 
 /**
  * Returns an object that outlives the screen that uses it. So a user who leaves the screen during a send still finds
- * its progress there. `create` makes the object when the first screen asks for this name. It is lost when the page ends.
+ * its progress there. `create` makes the object when the first screen asks for this name. It is lost when the page
+ * ends.
  */
 export function useKeptWhilePageIsOpen<T extends object>(name: string, create: () => T): T {
   const store = useStore()

@@ -7,7 +7,7 @@ export interface AutomationFormState {
   enabled: boolean
   scheduled: boolean
   runType: RunType
-  /** How often a recurring automation runs. A one-time automation also has this, for when the user makes it recurring. */
+  /** How often a recurring automation runs. Also set for a one-time automation, in case the user makes it recurring. */
   scheduleKind: Exclude<ScheduleConfig['scheduleKind'], 'one-time'>
   intervalMinutes: string
   time: string

@@ -14,9 +14,9 @@ import { findStepTypeEntry, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
- * Says what the user still has to choose on the wizard's page "Action". Null if nothing is missing. Only for the
- * active step, also checks whether its pictures can be sent. This may read thousands of pictures, so don't repeat it at
- * each key press.
+ * Says what the user still has to choose on the wizard's page "Action". Null if nothing is missing. For the active
+ * step, also checks whether its pictures can be sent. This may read thousands of pictures, so don't repeat it at each
+ * key press.
  */
 export function whyActionIsIncomplete(
   steps: readonly StepFormState[],
@@ -32,7 +32,7 @@ export function whyActionIsIncomplete(
   return isEmpty ? 'Choose collections that have saved artwork' : null
 }
 
-/** Also returns "Choose a TV" if the primary TV is chosen, because the wizard doesn't offer it. */
+/** Also returns "Choose a TV" if the target is the primary TV, because the wizard doesn't offer this target. */
 export function whyTargetIsIncomplete(
   form: AutomationFormState,
   walls: readonly Wall[],

@@ -48,8 +48,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   // The stored name can change while the dialog is open, because publishing saves the typed name before the server
   // checks it. The field then shows the stored name.
   if (storedName !== known) setState({ name: known, storedName: known, refusal: null })
-  // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
-  // that the collection is already published.
+  // While publishing, the dialog doesn't say why the collection can't be published. Without this, it would say for a
+  // moment that the collection is already published.
   const blocker = isPublishing ? null : whyCollectionCannotBePublished(props)
   const nameProblem = whyNameCannotBePublished(name)
   const canPublish = blocker === null && nameProblem === null && !isPublishing

@@ -7,8 +7,9 @@ import { userCollectionsApi } from '../userCollectionsApi'
 
 /**
  * Creates a collection on the account for a collection that only this computer has. If an earlier attempt has created
- * it, but the answer was lost, returns that collection with `isNew: false`. `isRestoringMissing` is stored with the
- * attempt, so that a later load repeats it in the same way.
+ * it, but the answer was lost, returns that collection with `isNew: false`. `isRestoringMissing` says whether the
+ * collection has disappeared from the account. It is stored with the attempt, so that a later load repeats it in the
+ * same way.
  */
 export async function createLibraryCollectionOnAccount(
   { id, name, emoji, description, color }: UserCollection,
@@ -81,8 +82,8 @@ export async function createNewCollectionOnAccount(
 }
 
 /**
- * Finds the collection that an unanswered request has created: it has this name, it didn't exist when the account had
- * the collections `idsOnAccountBefore`, and neither the user nor the library has used it since.
+ * Finds the collection that the account has created for a request whose answer was lost. This collection has the given
+ * name and no pictures, its id isn't in `idsOnAccountBefore`, and it isn't in the library yet.
  */
 async function findCreatedSince(
   idsOnAccountBefore: readonly string[],

@@ -114,7 +114,7 @@ export const removeImages: UserCollections['removeImages'] = thunk(
 
 /**
  * Returns a function that finds the id of the account's row that must be deleted together with a file. It returns null
- * if the file has no row, or if a file that isn't in `removed` needs the same row.
+ * if the file has no row, or if the row also belongs to a file that isn't in `removed`.
  */
 async function createRowFinder(
   removed: readonly Artwork[],

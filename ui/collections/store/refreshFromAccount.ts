@@ -142,8 +142,8 @@ async function refreshPictures(
 }
 
 /**
- * Tells the library which pictures have changed on the account. Returns false if that fails. The window must then keep
- * its old list of these pictures, too.
+ * Tells the library which pictures have changed on the account. Returns false if that fails. The caller must then keep
+ * the window's old list of pictures, so that the window and the library agree.
  */
 async function tellLibraryOrLogError(
   actions: Actions<UserCollections>,
@@ -193,7 +193,7 @@ function hasAccountListChanged(
   )
 }
 
-/** Takes over from the account which collections another device has published or unpublished. */
+/** Updates which collections are published, because another device may have published or unpublished some. */
 function updatePublications(
   actions: Actions<UserCollections>,
   list: readonly AccountCollection[],

@@ -83,7 +83,7 @@ export interface UserCollections extends UserCollectionsState {
   setLoading: Change<boolean>
   setHasLoaded: Change<boolean>
   setLastLoadFailureAt: Change<number | null>
-  /** Keeps the open collection's id and the request for an import. */
+  /** Forgets the loaded collections. Keeps the open collection's id and the request for an import. */
   resetState: Change
   addCollection: Change<UserCollection>
   updateCollection: Change<UserCollection>

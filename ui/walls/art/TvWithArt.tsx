@@ -22,8 +22,8 @@ import { addToQueue } from './queueChanges'
 import styles from './WallArt.module.css'
 
 /**
- * What all TVs of a wall have in common. Must stay the same object while nothing in it changes. Otherwise, all TVs
- * would be rendered again.
+ * What all TVs of a wall have in common. Must stay the same object while nothing in it changes, because a new object
+ * renders all TVs again.
  */
 export interface WallOfTvs {
   wall: Wall

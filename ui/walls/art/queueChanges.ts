@@ -4,8 +4,8 @@ import { framingKey, pictureForAllTvs, withPieceFraming, type Framing, type Wall
 // Changes of the queues: the pictures that each TV will get.
 
 /**
- * Removes the art of TVs that are no longer on the wall. If only one TV is left, the picture for all TVs moves to its
- * queue, because a picture that spans a wall has no mat.
+ * Removes the art of TVs that are no longer on the wall. If only one TV is left, moves the picture for all TVs to this
+ * TV's queue, so that it is shown with its mat. A picture that spans a wall has none.
  */
 export function adaptArtToWallTvs(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
@@ -43,8 +43,7 @@ export function withoutQueueOfTv(art: WallArt, tvKey: TvKey): WallArt {
 
 /**
  * Adds pictures to a TV's queue. Changes the arrangement to "one", so that the tray's only picture isn't sent to all
- * TVs any more. If the user is framing the art of another TV, this ends, because all other TVs are drawn faintly
- * meanwhile.
+ * TVs any more. If the user is framing the art of another TV, ends that, so that this TV is no longer drawn faintly.
  */
 export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): WallArt {
   const queue = art.queues.get(tvKey) ?? []
@@ -91,7 +90,6 @@ function withQueue(art: WallArt, tvKey: TvKey, queue: readonly string[]): WallAr
     return { ...art, queues }
   }
   queues.set(tvKey, queue)
-  // With "one", the picture stays with its TV when it is the last one in the tray. Otherwise, it would then span the
-  // wall.
+  // Without "one", all TVs would get this picture as soon as it is the only one in the tray.
   return { ...art, queues, arrangement: 'one' }
 }

@@ -73,7 +73,8 @@ test.each([{ ...artOf({}), arrangement: 'same' as const }, artOf({ hall: 'a', at
     const forOtherOrientation = { ...stage('whole'), id: 'a' }
     const staged = [{ ...stage('a'), width: 2160, height: 3840, forOtherOrientation }]
     const { assignments } = buildWallSendRequest(wall, { ...art, staged })!
-    // Both are recorded as the chosen picture, so that its collection marks it and no sync sends it again.
+    // For both TVs, the chosen picture is recorded, so that it gets a TV badge in its collection, and no sync sends it
+    // again.
     expect(assignments!.map(({ tvKey, imagePath, artwork }) => [tvKey, imagePath, artwork!.id])).toEqual([
       ['hall', '/tmp/whole.jpg', 'a'],
       ['attic', '/tmp/a.jpg', 'a'],

@@ -71,7 +71,7 @@ function assignmentOf(piece: StagedArt, panel: WallPanel, framing: Framing | nul
 
 /**
  * The artwork that is recorded for a picture that the user hasn't reframed. Even if the TV gets another version, this
- * is the picture that the user has chosen, because syncs, automations and the marks in collections look for it.
+ * is the picture that the user has chosen, because syncs, automations and the TV badges in collections look for it.
  */
 const recordedArtworkOf = ({ path, source }: StagedArt, version: StagedArt): Artwork =>
   // `pictureArea` only describes the chosen picture's own file: it is the part of that file inside the mat.

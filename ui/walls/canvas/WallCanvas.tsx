@@ -21,7 +21,7 @@ interface WallCanvasProps {
   /** The TVs that must fit into the view. */
   panels: readonly WallPanel[]
   bezel: BezelColor
-  /** The height at the bottom of the canvas that the TVs leave free for controls, in pixels. Ignored if the canvas is low. */
+  /** How many pixels the TVs leave free for controls at the bottom of the canvas. Ignored if the canvas is low. */
   freeHeight?: number
   /** While this is true, the TVs move without an animation, so that they follow the slider for the gap. */
   isChangingGap?: boolean
@@ -150,7 +150,7 @@ export function WallCanvas({
 
 /**
  * Returns a function to call at each step while the user moves or zooms the view by hand. Each call turns off the
- * wall's animation for a moment. Otherwise, the view would lag behind the hand.
+ * wall's animation for a moment, so that the view doesn't lag behind the hand.
  */
 function useAnimationPause(element: { readonly current: HTMLElement | null }) {
   const timer = useRef<number | undefined>(undefined)

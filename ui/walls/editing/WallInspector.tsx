@@ -226,7 +226,7 @@ function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) 
   const tv = tvsByKey(tvs).get(panel.tvKey)
   const turn = (orientation: Orientation) => {
     edit({ orientation })
-    // The choice is for the TV, not only for its place on the wall, so all pictures for the TV follow it.
+    // Also stores the orientation with the TV itself, so that pictures sent from other screens suit it, too.
     const isAsReported = tv && reportedOrientationOf(tv) === orientation
     if (tv) void saveTv(withOrientationOverride(tv, isAsReported ? 'auto' : orientation))
   }

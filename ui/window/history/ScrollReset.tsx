@@ -72,7 +72,7 @@ export function useMainScrollReset(...triggers: unknown[]): void {
   }, triggers)
 }
 
-/** How long a screen that is shown again may take to load its content, in milliseconds. */
+/** How long a screen is kept at its stored scroll position while it loads its content, in milliseconds. */
 const longestGrowthMs = 10_000
 
 /**
@@ -104,7 +104,8 @@ function ScreenStartChooser({ opensAtSection }: { opensAtSection: boolean }) {
     const listening = new AbortController()
     const options = { signal: listening.signal, capture: true, passive: true }
     const storePosition = () => {
-      // Until the user does something, the screen may only be on its way to the stored position.
+      // After "Go back", `keepPosition` scrolls the screen to the stored position until the user does something. The
+      // positions on the way there must not replace the stored one.
       if (start.current === 0) unfinishedWork.set(key, scrollPosition, screenScroller()?.scrollTop ?? 0)
     }
     main.addEventListener('scroll', storePosition, options)

@@ -77,8 +77,8 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
 }
 
 /**
- * Whether the user has deleted the text of the search. The next screen replaces the empty search in the
- * history, because there is nothing to go back to.
+ * Whether the user has deleted the text of the search. The next screen replaces the empty search in the history,
+ * because there is nothing to go back to.
  */
 const isClearedSearch = ({ state }: Location): boolean => Boolean(state?.clear)
 

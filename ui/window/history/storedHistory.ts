@@ -77,8 +77,8 @@ function deleteEntries(isGone: (place: string) => boolean): void {
 /**
  * The history with which a new page begins. If the user has closed the window and opens it again, the history continues
  * where it was. After a reload, at the next start of Orvella and for another user, it begins at Home, and the stored
- * history is deleted together with the unfinished work in it. After an onboarding in which the user has chosen
- * to sign in by email, it begins at the sign-in form.
+ * history is deleted together with the unfinished work in it. After an onboarding in which the user has chosen to sign
+ * in by email, it begins at the sign-in form.
  */
 export function restoreOrResetHistory(): { places: Place[]; cursor: number } {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]

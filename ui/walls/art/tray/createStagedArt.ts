@@ -8,7 +8,7 @@ import { hostBridge } from '../../../bridge'
 import { withoutEditableRecipe } from '../../../send/framing/pictureRecipes'
 import type { StagedArt } from '../wallArt'
 
-/** How long the tray waits for the version for the other orientation, in milliseconds. */
+/** How long the tray waits for a picture's version for TVs of the other orientation, in milliseconds. */
 const otherVersionLimitMs = 10_000
 
 /**

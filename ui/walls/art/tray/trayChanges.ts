@@ -36,7 +36,7 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
 
 /**
  * Adds pictures to the tray. They replace a picture that all TVs would get, because only the tray's single picture can
- * span the wall. If the user is framing the art of a TV, this ends, because all other TVs are drawn faintly meanwhile.
+ * span the wall. If the user is framing the art of a TV, ends that, so that the other TVs are no longer drawn faintly.
  */
 export function addToTrayOrReplacePictureForAllTvs(art: WallArt, added: readonly StagedArt[]): WallArt {
   if (pictureForAllTvs(art)) return { ...noArt, staged: added }

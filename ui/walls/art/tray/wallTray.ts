@@ -17,8 +17,9 @@ import { addToTrayOrReplacePictureForAllTvs, emptyTrayAfterSend } from './trayCh
 import { adaptArtToWallTvs } from '../queueChanges'
 
 /**
- * How many pictures are loaded at the same time. With one, the user would wait for each museum in turn. With all, each
- * download would be so slow that the time limit for versions for the other orientation could end all of them.
+ * How many pictures are loaded at the same time. One at a time, the user would wait for each museum in turn. All at
+ * once, each download would be so slow that the versions for TVs of the other orientation could exceed their time
+ * limit.
  */
 const piecesAtOnce = 3
 
@@ -81,8 +82,8 @@ class WallTray {
   }
 
   /**
-   * Adds artworks to the tray, except those that can't be loaded. Adds them in the order of the calls, because a picture
-   * can replace an earlier one, but must not replace a later one that has loaded faster.
+   * Adds artworks to the tray, except those that can't be loaded. Adds them in the order of the calls, because a
+   * picture can replace an earlier one, but must not replace a later one that has loaded faster.
    */
   readonly stage = async (artworks: readonly Artwork[]): Promise<void> => {
     const { preparing } = this
@@ -108,8 +109,8 @@ class WallTray {
   /** Returns the artworks that could be loaded. `keys` are their keys in `preparing`. */
   private async loadArtworks(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
     const { preparing } = this
-    // A single picture can span the wall. If Orvella has chosen its crop, the wall then gets the whole picture. So the
-    // other version is needed even if all TVs hang in the crop's orientation.
+    // A single picture can span the wall. If Orvella has chosen its crop, the wall then gets the whole picture. So this
+    // version is needed even if all TVs hang in the crop's orientation.
     const needsOther = (piece: StagedArt) =>
       (artworks.length === 1 && !isFramedByUser(piece.source)) ||
       !this.currentPanels().every((panel) => hasOrientationOf(piece, panel))
