@@ -2,7 +2,7 @@ import { isMissingFromAccount, missingFromAccountMessage } from '../collections/
 import { isNotFullyLoaded, notFullyLoadedMessage } from '../collections/records/notFullyLoaded'
 import type { UserCollection } from '../collections/userCollection'
 
-// What an AI app can't do with some collections, and what it is told about them.
+// Errors and notes for AI apps about collections that are incomplete or missing from the account.
 
 /**
  * Throws if the account lacks the collection, for example because another device has deleted it there. Doesn't throw if

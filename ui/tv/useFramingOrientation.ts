@@ -8,7 +8,7 @@ import { useOrientationPolling } from './useOrientationPolling'
 
 /**
  * The orientation for which the user frames pictures for this TV. Without a TV, it is the one in the settings. Also
- * asks the TV for its orientation, because it may have been turned since this was saved.
+ * asks the TV for its orientation, because the TV may have been turned since its orientation was saved.
  */
 export function useFramingOrientation(tv: WindowTv | null): Orientation {
   const usual = useStoreState((state) => state.orientationMode.value)

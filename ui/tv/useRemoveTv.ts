@@ -5,8 +5,8 @@ import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'
 
 /**
- * Returns a function that removes a TV after the user has confirmed. Then opens Home, unless `hasScreenOpen` says that
- * the TV's screen isn't open.
+ * Returns a function that removes a TV after the user has confirmed. If `hasScreenOpen` says that the TV's screen is
+ * open, Home opens instead.
  */
 export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => true) {
   const remove = useStoreActions((actions) => actions.tvManagement.removeSelectedTVFromStorage)

@@ -138,8 +138,8 @@ export function createCommunityState(): Community {
 
     saveCommunityCollection: thunk(async (actions, id, { getState, getStoreActions }) => {
       const answer = await userCollectionsApi.saveCommunityCollection(id).catch(async (error: unknown) => {
-        // Only the answer may have been lost. So checks whether the account has saved the user's copy of this
-        // collection.
+        // The request may have succeeded, and only its answer was lost. So checks whether the account has saved the
+        // user's copy of this collection.
         const published = await communityApi.getCommunityCollection(id).catch(() => null)
         if (!published?.viewer?.has_saved) throw error
         return {} as CollectionAnswer

@@ -1,6 +1,6 @@
 /**
- * The account server has several kinds of curated collections, with the number of pictures in one of these fields. If
- * there are several, the first in this list counts.
+ * The account server has several kinds of curated collections. Each has the number of pictures in one of these fields.
+ * If a record has several of them, the first in this list counts.
  */
 const countFields = [
   'imageCount',

@@ -120,7 +120,7 @@ export function ArtGrid(props: ArtGridProps) {
   useSelectAllAndClearShortcuts({
     isOff: isSelectionOff,
     selectAll() {
-      // Pictures may be selected that this grid doesn't show, such as results of another art source.
+      // First deselects everything, also pictures that this grid doesn't show, such as results of another art source.
       onResetSelection?.()
       props.onDragSelect?.(selectionKeys, [], images)
     },

@@ -53,8 +53,8 @@ export function PopularScreen() {
   )
   const art = useArtActions(shown)
   const { resetSelection } = art.selection
-  // Scrolls to the top of another chart, but not when an outdated chart has been loaded again, because the user may
-  // already be scrolling it.
+  // Scrolls to the top when another chart is shown, but not when the same chart has been loaded again because it was
+  // outdated: the user may already be scrolling it.
   useMainScrollReset(range, seed, chart.images.length > 0)
 
   const change = (changes: Partial<PopularListFilters>) => {

@@ -9,7 +9,9 @@ import { invalidateCachedPhoto } from '../../parts/loadableAddress'
 import { fileNameOf } from '../../send/importing/stagedFiles'
 import { systemWords } from '../../../shared/systemWords'
 
-/** Lets the user choose a photo on this computer, which may also be a Windows or Linux computer. The file itself stays unchanged. */
+/**
+ * Lets the user choose a photo on this computer, which can also run Windows or Linux. The file itself stays unchanged.
+ */
 export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
   const [isChoosing, setChoosing] = useState(false)
   const choose = async () => {

@@ -116,7 +116,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
       },
       (error: unknown) => {
         if (!isOpen) return
-        // The error's own text would repeat that the library can't be read.
+        // The message already says that the TV's library can't be read, and this error's own text would repeat it.
         const isSilent = hasCode(error, 'ART_LIST_UNAVAILABLE')
         setFailure(isSilent ? noAnswer : toUserMessage(error, noAnswer))
       },

@@ -88,8 +88,8 @@ export const isCollageWithoutFile = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
 /**
- * Returns the picture that the user frames for a TV. If the picture's file was made for the other orientation, this is
- * the whole picture.
+ * Returns the picture that the user frames for a TV. If the picture's file was cropped for the other orientation, this
+ * is the whole picture, without that crop.
  */
 export async function loadPictureToFrame(image: Artwork, orientation: Orientation): Promise<Artwork> {
   const whole = findWholePicture(image)

@@ -30,7 +30,7 @@ export function useTvScanOnRequest({ listsTvsDuringScan = true }: TvScanOptions 
     setProgress(notBegun)
     try {
       const found = await hostBridge.tvDiscovery.startScan()
-      // Adds the TVs that no event has announced.
+      // Adds the found TVs that aren't in the list yet.
       setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
     } catch (error) {
       console.error('Scan failed:', error)

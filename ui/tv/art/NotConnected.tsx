@@ -8,8 +8,9 @@ import type { TvConnection } from './useAutoConnectTv'
 import styles from './TvScreen.module.css'
 
 /**
- * Offers to connect the TV. If that fails, the user learns why from the host's dialog (`reachTvOrShowDialogAndThrow.ts`),
- * from the prompt about the TV's Allow question, or from the message of `useConnectTv`.
+ * Offers to connect the TV. If that fails, the user learns why from the host's dialog
+ * (`reachTvOrShowDialogAndThrow.ts`), from the prompt to allow Orvella on the TV, or from the message of
+ * `useConnectTv`.
  */
 export function NotConnected({ connection: { availability, connect } }: { connection: TvConnection }) {
   return (

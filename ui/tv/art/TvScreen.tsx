@@ -29,9 +29,9 @@ import { TvArtWithMenu } from './TvArtWithMenu'
 import { NotConnected } from './NotConnected'
 
 /**
- * Shows the art on the TV `shown` or, without it, on the TV whose key is in the route. Also connects this TV, and may
- * switch it on unless `shown` is given. Creates a new screen for each TV, so that no state of the previous TV's screen
- * is left.
+ * Shows the art on the TV `shown`, which Home passes, or else on the TV whose key is in the route. Also connects this
+ * TV, but never switches it on when it is shown on Home. Creates a new screen for each TV, so that no state of the
+ * previous TV's screen is left.
  */
 export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()

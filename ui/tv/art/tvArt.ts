@@ -62,8 +62,8 @@ export class TvArt {
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
   /**
-   * The value of `listRead` when the last run of `refreshList` began. Null once this run has finished. While `listRead`
-   * is the same, another call only makes this run read the list once more.
+   * The value of `listRead` at the start of the last run of `refreshList`. Null once this run has finished. While both
+   * numbers are equal, another call starts no second run, but makes this one read the list once more.
    */
   private refreshing: number | null = null
   /**
@@ -345,8 +345,8 @@ export class TvArt {
   }
 
   /**
-   * Requests the settings of the pieces in the chosen list ("My Photos" or store) after a short pause. While pieces are selected, nothing is
-   * requested: the filters, which need these settings, are hidden then.
+   * Requests the settings of the pieces in the chosen list ("My Photos" or store) after a short pause. While pieces are
+   * selected, nothing is requested: the filters, which need these settings, are hidden then.
    */
   private requestSettingsSoon(): void {
     window.clearTimeout(this.settleTimer)

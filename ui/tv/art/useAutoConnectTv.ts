@@ -8,7 +8,7 @@ export type TvConnection = ReturnType<typeof useAutoConnectTv>
 
 interface TvConnectionOptions {
   isSaved: boolean
-  /** True if opening the screen may switch the TV on. */
+  /** True if opening the screen switches on a TV that is off. */
   wakesTv?: boolean
 }
 
@@ -17,8 +17,8 @@ export function useAutoConnectTv(tv: WindowTv, { isSaved, wakesTv }: TvConnectio
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')
 
-  // Only the first connection may wake the TV. The effect runs again when the TV gets a new address, and somebody may
-  // have switched the TV off by then.
+  // Only the first attempt wakes the TV. The effect runs again when the TV gets a new address, and by then, somebody
+  // may have switched the TV off.
   const mayWake = useRef(wakesTv)
   useEffect(() => {
     if (!isSaved) return

@@ -15,7 +15,7 @@ const usualMs = 3000
 /**
  * Returns a function that connects the TV, and the TV's availability. The function never throws. While it runs, the
  * availability is "connecting" instead of "none", also between two attempts of the host. If the function doesn't wake
- * the TV, this ends after `usualMs`: the TV is probably off, and the user can then wake it.
+ * the TV, the availability can be "none" again after `usualMs`: the TV is probably off, and the user can then wake it.
  */
 export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag: string) {
   const [shownAttempt, setShownAttempt] = useState<object | null>(null)

@@ -5,8 +5,8 @@ import { hostBridge } from '../../bridge'
 
 /**
  * The TV whose screen was last open in the window, with the state of its connection. The host calls it "the connected
- * TV". The window suggests this TV, for example for the sync of a collection. Requests don't use it: they get
- * their TV as an argument.
+ * TV". The window suggests this TV, for example for the sync of a collection. Requests don't use it: they get their TV
+ * as an argument.
  */
 export interface LastOpenedTv {
   state: TvConnectionState

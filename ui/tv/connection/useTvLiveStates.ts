@@ -31,8 +31,8 @@ const retryAfterMs = 2500
 class PoolWatch {
   all = notHeardYet
   /**
-   * Like `all`, but without the pieces that the TVs show. So components that show only connection
-   * states aren't rendered again for each new piece.
+   * Like `all`, but without the pieces that the TVs show. So components that show only connection states aren't
+   * rendered again for each new piece.
    */
   statesOnly = notHeardYet
   private readonly watchers = new Map<() => void, { withArt: boolean }>()
@@ -152,8 +152,8 @@ export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
 }
 
 /**
- * Resolves when screens show these pieces as the current art of the TVs, which happens some seconds after the TVs have
- * changed. Resolves after `longestMs` in any case, because a TV may have got other art in the meantime.
+ * Resolves when the window shows these pieces as the current art of the TVs, which happens some seconds after the TVs
+ * have changed. Resolves after `longestMs` in any case, because a TV may have got other art in the meantime.
  */
 export function waitUntilTvsShow(pieces: ReadonlyMap<TvKey, string>, longestMs: number): Promise<void> {
   const areShown = () =>

@@ -23,8 +23,8 @@ interface TvArtInspectorProps {
 export function TvArtInspector({ art, status, portrait, tvKey }: TvArtInspectorProps) {
   const isOpen = art.selected.length > 0
   const panel = useRef<HTMLElement>(null)
-  // Scrolls to the top when a piece is selected. Otherwise, a user who has scrolled down to the filters wouldn't see
-  // the piece's preview.
+  // Scrolls to the top when a piece is selected, so that a user who has scrolled down to the filters sees the piece's
+  // preview.
   useLayoutEffect(() => {
     panel.current!.scrollTop = 0
   }, [isOpen])

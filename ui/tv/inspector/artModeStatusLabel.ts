@@ -11,7 +11,8 @@ export function getArtModeStatusLabel(answer: unknown): string {
 const ownFields = ['value', 'status', 'mode', 'artmode', 'artmode_status', 'art_mode_status']
 
 /**
- * TVs send the status in different fields. Some put it into `data`, which is an object, its JSON or only the status.
+ * TVs send the status in different fields. Some put it into `data`, which is an object, an object as JSON text, or only
+ * the status.
  */
 function findStatus(answer: unknown): string | null {
   const data = isObject(answer) ? answer.data : null

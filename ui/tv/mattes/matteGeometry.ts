@@ -115,7 +115,7 @@ export function getMatteGeometry(type: unknown, isPortrait = false): MatteGeomet
 
 /**
  * The area that the picture covers if all slots together show one large picture. It is `artworkRect`, enlarged in one
- * direction if the picture has other proportions.
+ * direction if the picture has other proportions than this rectangle.
  */
 export function pictureAreaAcrossSlots(
   { artworkRect }: MatteGeometry,

@@ -60,7 +60,7 @@ export function changeTvArtFilterAndDependents<Field extends keyof TvArtFilters>
 
 /**
  * Resets the matte type and colour if no piece has them any more, and the photo filter if the TV doesn't offer it.
- * Otherwise, the list could be empty.
+ * Without this, the list could be empty.
  */
 export function withMissingFiltersReset(
   filters: TvArtFilters,
@@ -129,7 +129,7 @@ function toSortedOptions(counts: Map<string, number>, labelOf: (id: string) => s
     .sort((a, b) => a.label.localeCompare(b.label))
 }
 
-/** Like `buildTvArtFilterOptions`, reads only photo filters from `settings`. */
+/** The pieces that match all filters. Mattes are read from the pieces, only photo filters from `settings`. */
 export function filterTvArt<Piece extends FilteredPiece>(
   pieces: readonly Piece[],
   filters: Partial<TvArtFilters>,
@@ -150,7 +150,7 @@ export function filterTvArt<Piece extends FilteredPiece>(
 
 /**
  * Adds the selected pieces that don't match the filters. A selected piece can stop matching, for example when it gets
- * another mat, but the user must still see what "Delete" deletes. Returns `matching` itself if it has all selected
+ * another matte, but the user must still see what "Delete" deletes. Returns `matching` itself if it has all selected
  * pieces.
  */
 export function withSelectedPiecesAdded<Piece extends Pick<TvPiece, 'id'>>(

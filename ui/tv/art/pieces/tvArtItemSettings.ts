@@ -46,8 +46,8 @@ export class TvArtItemSettings {
   })
   private cache = new Map<string, TvPieceSettings>()
   /**
-   * The content ids of the pieces whose photo filter was requested before, is in the TV's list, or was chosen here.
-   * `requestForScope` skips these pieces.
+   * The content ids of the pieces whose photo filter was requested before, is in the TV's list, or was chosen in
+   * Orvella. `requestForScope` skips these pieces.
    */
   private asked = new Set<string>()
   private inScopeRead = 0

@@ -19,7 +19,9 @@ export interface StatusBadges {
 }
 
 interface CollectionStatusBadgesProps extends StatusBadges {
-  /** Must open the collection. Grids pass a function from `useTileActions`. */
+  /**
+   * Called after a click on a collection's badge, to open the collection. Grids pass a function from `useTileActions`.
+   */
   onBadgeClick?(badge: CollectionBadge): void
   onTvBadgeClick?(tvs: readonly TvPresence[]): void
 }
