@@ -63,7 +63,7 @@ export interface PanelOptions {
   isCentred?: boolean
   /**
    * The part of the file that shows the picture itself, if the file was framed for another panel. The rest of the file
-   * is left out. Otherwise, parts of its mat would be visible. Ignored if the artwork has a recipe.
+   * is left out, so that no parts of its mat are visible. Ignored if the artwork has a recipe.
    */
   pictureArea?: CropPct | null
 }

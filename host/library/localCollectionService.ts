@@ -146,7 +146,7 @@ export class LocalCollectionService {
   findStoredCollectionName: CollectionStates['findStoredCollectionName'] = (collectionId) =>
     this.collections.findStoredCollectionName(collectionId)
 
-  /** While the collection's manifest can't be read, returns the files that this computer knows. */
+  /** If the collection's manifest can't be read, returns the files that this computer has stored in its own record. */
   async getLocalArtifacts(collectionId: string): Promise<LocalArtifact[]> {
     const [state] = Object.values(await this.getCollectionStates([collectionId]))
     return state!.localArtifacts

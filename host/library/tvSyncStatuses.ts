@@ -25,7 +25,9 @@ export class TvSyncStatuses {
     private readonly isoNow: () => string,
   ) {}
 
-  /** Changes the status of a sync, or creates it if there is none. The patch's `items` are added to the stored ones. */
+  /**
+   * Changes the status of a sync, or creates it if there is none. The `items` in `patch` are added to the stored ones.
+   */
   async updateTvSyncStatus(
     collectionId: string,
     tvKey: TvKey,

@@ -130,9 +130,9 @@ export class PictureUploads {
     const duplicate = sending.isAgain ? null : await this.findAndRecordDuplicate(imagePath, sending)
     if (duplicate) return duplicate
 
-    // This is the place for a setting that changes the pictures for all TVs: make a changed copy of the file, and
-    // transfer the copy. The given file may be the only copy of a photo, and the hash must stay that of the given file,
-    // because collections recognise their photos by it.
+    // If Orvella ever gets a setting that changes the pictures for all TVs, apply it here: make a changed copy of the
+    // file, and transfer the copy. The given file may be the only copy of a photo, and the hash must stay that of the
+    // given file, because collections recognise their photos by it.
     const transfer = await this.transferAndRecord(imagePath, sending)
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
@@ -147,8 +147,8 @@ export class PictureUploads {
         await this.recordTransfer(sending, result)
       })
       .catch(async (error: unknown) => {
-        // Throws `TvUnreachableError` if the TV hangs, because this error ends batches and syncs. Otherwise, each of
-        // their pictures would wait for minutes.
+        // If the TV hangs, throws `TvUnreachableError`. This error ends a batch or a sync, so that its other pictures
+        // don't each wait for minutes.
         const isHanging = hasCode(error, 'UPLOAD_TIMEOUT') && (await connection.dropIfHanging()).isHanging
         if (isHanging) throw new TvUnreachableError(tv.ip)
         throw error
@@ -184,9 +184,9 @@ export class PictureUploads {
     { hash, tv, artwork = null, connection, purpose, formerPurposes }: Sending,
     readSize: ReadSize,
   ): Promise<LedgerEntry | null> {
-    // A sync has already looked for the files that it sends unchanged and for the pieces that it replaces, and may have
-    // deleted them since. But it can't recognise files that are only made during the sync, such as those for an upright
-    // TV.
+    // At its start, a sync has already checked whether other computers have sent its unchanged files or the pieces that
+    // it replaces, and it may have deleted such pieces since. Files that are only made during the sync, such as those
+    // for an upright TV, haven't been checked yet.
     const wasLookedFor = purpose && (formerPurposes || artwork?.fileHash === hash)
     const shared =
       artwork?.localPath && !wasLookedFor

@@ -14,8 +14,8 @@ export interface Purposes {
   /** True if the picture was also sent on its own. It then stays on the TV when it is removed from `collections`. */
   isSentAlone?: boolean
   /**
-   * When a send or a sync last skipped the picture, because the TV had it already. Missing if none did. If the user had
-   * confirmed before this time that old pieces are deleted, a resumed sync keeps the picture.
+   * When a send or a sync last skipped the picture, because the TV had it already. Missing if this never happened. A
+   * resumed sync keeps the picture if the user confirmed the deletion of old pieces before this time.
    */
   wantedAt?: string
 }
@@ -39,7 +39,7 @@ export const wasSentOnItsOwn = (purposes: Purposes): boolean => purposes.isSentA
 
 export function withoutCollection<T extends Purposes>(purposes: T, collectionId: string): T {
   const { [collectionId]: removed, ...collections } = purposes.collections ?? {}
-  // If no collection is left, the empty `collections` stays. Otherwise, the picture would count as sent on its own.
+  // If no collection is left, the empty `collections` stays, because a picture without it counts as sent on its own.
   return removed ? { ...purposes, collections } : purposes
 }
 

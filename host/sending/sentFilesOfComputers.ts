@@ -48,7 +48,8 @@ export class SentFilesOfComputers {
       for (const tv of settings.current().tv.selectedTVs) {
         const uploads = Object.entries(await uploadLedger.getEntries(tv))
         // Leaves out pieces without a date, because another computer couldn't tell them from later ones with the same
-        // id. Also leaves out parts of pictures, which are no files of the library.
+        // id. Also leaves out the parts of a picture that spans a wall, because they are no files of the library. Only
+        // such parts have a `source`.
         const shared = uploads.filter(([, { version, source }]) => version && !source)
         sent[tvKeyOf(tv) ?? ''] = Object.fromEntries(shared)
       }

@@ -23,7 +23,8 @@ export interface LedgerEntry extends Purposes {
   /** The piece's date in the TV's list, if the TV lists dates. A later piece with the same id has another date. */
   version?: string
   /**
-   * Where the picture came from. Only for pictures that `SentArtRecord` doesn't contain, such as a part of an artwork.
+   * Where the picture came from. Only for pictures that `SentArtRecord` doesn't contain, such as one TV's part of a
+   * picture that spans a wall.
    */
   source?: DeepReadonly<SceneItemSource>
 }

@@ -45,8 +45,8 @@ export class SharpLoader {
 
   /**
    * Converts an iPhone's HEIC photo into a format that sharp can decode, and returns any other picture unchanged. Pass
-   * every photo and download through this function before you open it with sharp. The function throws for SVG data, so
-   * call it on downloaded data before anything else.
+   * every photo and download through this function before you open it with sharp. The function throws for SVG data,
+   * which can take minutes to open, so call it on downloaded data before anything else.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
     if (Buffer.isBuffer(source) && isSvg(source)) {

@@ -21,8 +21,8 @@ export interface Opening {
 }
 
 /**
- * Draws the shadows and the bevel of an opening. If the picture has rounded corners, put the layers in `below` under
- * the picture, because they also cover a strip along its edges.
+ * Draws the shadows and the bevel of an opening. The layers in `below` also cover a strip along the picture's edges, so
+ * put them under the picture if it has rounded corners.
  */
 export async function buildMatDepthLayers(
   sharp: SharpModule,

@@ -59,8 +59,8 @@ export function buildMatBevelSvg(width: number, height: number, bevel: MatBevel)
 }
 
 /**
- * Draws four bands that are dark at the layer's edges and fade inward. The corners, where two bands overlap, are
- * darker.
+ * Draws a stripe along each of the layer's four edges. The stripes are dark at the edge and fade inward. The corners,
+ * where two stripes overlap, are darker.
  */
 function edgeBands(width: number, height: number, band: number, opacity: number): string {
   const fade = (id: string, direction: string) =>

@@ -73,7 +73,7 @@ test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
     const [x, y] = [width / 2, height / 2]
     const edges = [at(left + 3, y), at(width - left - 3, y), at(x, top + 3), at(x, height - top - 3)]
     expect(edges.map((color) => isSimilarColor(color, at(x, y)))).toEqual([true, true, true, true])
-    // The part isn't much smaller than the picture.
+    // The picture ends just outside this part. Without this check, a part that is much too small would also pass.
     expect(isSimilarColor(at(left - 50, y), at(x, y))).toBe(false)
   },
 )

@@ -49,7 +49,10 @@ export async function exportWithoutMetadataBase64(images: SharpLoader, imagePath
   return (await withSmallJpegOutput(picture, 92).toBuffer()).toString('base64')
 }
 
-/** This copy is only the model for an AI painting, so it can be compressed more than pictures for a TV. */
+/**
+ * The JPEG quality of photos that are uploaded as templates for AI paintings. Only the painting is shown, so the photo
+ * can be compressed more than pictures for a TV.
+ */
 const UPLOAD_QUALITY = 85
 
 /**

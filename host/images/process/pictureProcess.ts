@@ -32,8 +32,8 @@ interface Options {
 }
 
 /**
- * How many pictures are worked on at the same time. Slow pictures don't count, but there are never more than twice as
- * many altogether.
+ * How many pictures are worked on at the same time. Slow pictures don't count, but together with them, there are never
+ * more than twice as many.
  */
 const AT_ONCE = 4
 

@@ -2,7 +2,10 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 
 const storedCheck = new AsyncLocalStorage<() => boolean>()
 
-/** Runs `work`. If `isWanted` returns false when the turn of one of its pictures comes, that picture isn't made. */
+/**
+ * Runs `work`, which makes pictures. Calls `isWanted` before each picture, and skips the picture if `isWanted` returns
+ * false.
+ */
 export const runWhileWanted = <T>(isWanted: () => boolean, work: () => T): T =>
   storedCheck.run(isWanted, work)
 

@@ -153,8 +153,8 @@ export class LibraryFolder {
   }
 
   /**
-   * The paths of such files of other computers. Each computer that shares the library has one. Empty if the library is
-   * missing.
+   * The paths of the files in which other computers record what they have sent to TVs. Each computer that shares the
+   * library has one such file. Empty if the library is missing.
    */
   async listSentFilesRecordsOfOthers(): Promise<string[]> {
     const names = await this.withAccess(() => readdir(this.getBaseDir()).catch(emptyListIfMissing))

@@ -34,7 +34,10 @@ export interface LibraryMoveContext {
   isoNow(): string
 }
 
-/** What has become of the library's files. Only after 'copied', the old ones still have to be deleted. */
+/**
+ * What has become of the library's files. After 'copied', the old files still have to be deleted. After 'copied for
+ * this computer', they stay, because other computers use them.
+ */
 type FilesMove = 'moved' | 'copied' | 'copied for this computer'
 
 /**

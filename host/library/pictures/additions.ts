@@ -51,8 +51,8 @@ export class Additions {
   }
 
   /**
-   * Repeats a failed conversion. If the request has no catalogue pictures, those of the failed conversion are used. The
-   * same goes for photos of this computer.
+   * Repeats a failed conversion. If the request lacks catalogue pictures or photos of this computer, those of the
+   * failed conversion are used.
    */
   async resumeConversion(conversion: Conversion): Promise<CollectionState> {
     return this.convertInTurn(conversion, async (write) => {
@@ -91,7 +91,7 @@ export class Additions {
     })
   }
 
-  /** Copies a prepared picture into the Downloads collection. The caller deletes the file at `imagePath`. */
+  /** Copies a picture into the Downloads collection, unchanged. The caller deletes the file at `imagePath`. */
   async savePreparedImageToDownloads({
     imagePath,
     sourceImage,

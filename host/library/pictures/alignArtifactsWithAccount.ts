@@ -63,8 +63,8 @@ const renderKey = (variantKey: Text, imageId: Text) =>
 
 /**
  * Returns the link between a file and its row of the account. `syncedAt` says when the account had the row. If a list
- * that was read later lacks the row, the picture counts as deleted on another device. An unchanged link keeps this
- * time, unless the window has sent a new one.
+ * that was read later lacks the row, the picture counts as deleted on another device. An unchanged link keeps its
+ * `syncedAt`, unless the window has sent a new one.
  */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {

@@ -54,7 +54,10 @@ export class Removals {
     })
   }
 
-  /** Deletes a collection and its files. Returns false if the collection is kept because of the options. */
+  /**
+   * Deletes a collection and its files. With `unlessItHasOwnPhotos`, returns false and keeps the collection if it
+   * contains the user's own photos, or if pictures are being added to it.
+   */
   deleteCollection(
     collectionId: string,
     { unlessItHasOwnPhotos = false }: DeletionOptions = {},

@@ -70,9 +70,9 @@ export class UnneededFiles {
   }
 
   /**
-   * Returns a function that says whether a collage, a scene or an automation needs a photo. Some photos of collages
-   * exist only in the temporary folder, for example those that were dragged from a mail. Only file names are compared:
-   * they are unique, and the rest of a path changes when the library moves.
+   * Returns a function that says whether a collage, a scene or an automation needs a photo. The photo may also be in
+   * the temporary folder: some photos of collages exist only there, for example those that were dragged from a mail.
+   * Only file names are compared: they are unique, and the rest of a path changes when the library moves.
    */
   async findPhotosInUse(): Promise<(path: string) => boolean> {
     const { photosOfScenesAndAutomations, record } = this.context

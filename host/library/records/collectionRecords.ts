@@ -159,7 +159,7 @@ export const buildCollectionSummary = (state: CollectionState, now: number): Col
 
 const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
 
-/** Sorts system collections before all others, and each group by name. */
+/** Sorts the Downloads collection before all others, and the others by name. */
 export const compareBySystemThenName = (one: CollectionSummary, other: CollectionSummary): number =>
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 

@@ -164,7 +164,7 @@ test('a damaged manifest is renamed, not overwritten', async () => {
 test('a manifest that a cloud folder can’t download keeps the pictures that another computer has added', async () => {
   const { library, saveFolder, settings, photos } = await withHolidays()
   const ids = ['system-downloads', 'local-1']
-  // The other computer has also removed this computer's photos.
+  // Replaces the library by another computer's version, in which this computer's photos were removed.
   rmSync(join(saveFolder, 'Collections'), { recursive: true })
   await writeLibrary(saveFolder, {
     'system-downloads': { photos: [1, 2] },
@@ -173,7 +173,7 @@ test('a manifest that a cloud folder can’t download keeps the pictures that an
   const manifests = ids.map((id) => join(saveFolder, 'Collections', id, 'manifest.json'))
   for (const manifest of manifests) {
     renameSync(manifest, `${manifest}.online`)
-    // Reading a link to itself fails, but not because the file is missing.
+    // Replaces the manifest by a link to itself. It then exists, but can't be read.
     symlinkSync(manifest, manifest)
   }
   const before = readAllFiles(saveFolder)

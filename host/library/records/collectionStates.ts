@@ -97,8 +97,8 @@ export class CollectionStates {
   }
 
   /**
-   * If another computer that shares the library has deleted the collection's manifest, leaves out the missing files.
-   * That computer deletes the manifest together with the collection or its last file.
+   * Leaves out missing files if another computer that shares the library has deleted the collection's manifest. A
+   * manifest is only deleted together with the collection or its last file, so these files were removed on purpose.
    */
   private async withoutFilesRemovedElsewhere(state: CollectionState): Promise<CollectionState> {
     const { folder, manifests } = this.context

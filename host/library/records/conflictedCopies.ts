@@ -73,7 +73,7 @@ async function addPicturesOf(
     if (isSame && localArtifacts.length === (manifest?.localArtifacts.length ?? 0)) return null
     return {
       localArtifacts: [...localArtifacts, ...found],
-      // Otherwise, a double would appear when the user removes the picture that is listed.
+      // Also lists the duplicates as removed. Without this, they would appear when the user removes the listed photo.
       removedAssetIds: joinLatestRemovedIds({ removedAssetIds }, { removedAssetIds: doubles }),
     }
   })

@@ -187,7 +187,7 @@ test('A photo of another computer doesn’t count as removed while the collectio
   const running = sync()
   await eventually(() => expect(sent()[0]).toBe(1))
   unlinkSync(manifest)
-  // Reading a link to itself fails, but not because the file is missing.
+  // Replaces the manifest by a link to itself. It then exists, but can't be read.
   symlinkSync(manifest, manifest)
   expect(await running).toMatchObject({ state: 'failed', totalItems: 7 })
 })

@@ -86,8 +86,9 @@ async function sendMissingAndDeleteOldPieces(
 
   const plan = await planSync(host, sync, request, situation)
   const { present, missing, clearScope, toClear, released } = plan
-  // Removes this collection from the entries of pictures that were removed from it. Otherwise, a picture that was
-  // removed from two collections would never be deleted, because each sync would keep it for the other collection.
+  // Removes this collection from the upload ledger's entries of pictures that it no longer contains. Otherwise, a
+  // picture that was removed from two collections would never be deleted, because each sync would keep it for the other
+  // collection.
   const releasedHashes = released.map(({ hash }) => hash)
   await host.uploadLedger.removeCollectionFromEntries(sync.tv, sync.ids.collectionId, releasedHashes)
   progress.counts.uploadTotalItems = missing.length

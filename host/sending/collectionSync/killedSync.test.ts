@@ -11,7 +11,10 @@ import { testFolder } from '../../storage/testFolder'
 const tvKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 const sha256 = (file: Buffer) => createHash('sha256').update(file).digest('hex')
 
-/** Writes a photo whose thumbnail looks most like those of the photos numbered just before and after it. */
+/**
+ * Writes a photo in a colour that depends on its number. The thumbnails of photos with neighbouring numbers look
+ * similar, so they are easily confused.
+ */
 async function writePhoto(path: string, number: number) {
   await plainPicture(3840, 2160, [90 + number * 3, 120 + number * 3, 160 + number * 3])
     .jpeg()
@@ -84,7 +87,7 @@ test.each<[string, (...given: Parameters<typeof whenConfirmed>) => Promise<void>
     const kill = () => {
       if (isKilled) return
       isKilled = true
-      // The copy has what a killed process leaves on the disk.
+      // Copies the data folder in the state in which a killed process leaves it.
       cpSync(root, left, { recursive: true })
       killed.close()
     }

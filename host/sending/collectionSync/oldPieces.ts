@@ -107,8 +107,8 @@ export class OldPieces {
   private async delete(contentIds: readonly string[]): Promise<void> {
     const { tvConnections, pieceActions } = this.services
     const { sync, progress } = this
-    // `noteDeletion` asks the TV, which may be switched off meanwhile. So it is called before `reach`, which then ends
-    // the sync.
+    // `noteDeletion` asks the TV which piece it shows. The TV may be switched off meanwhile, so `reach` is called
+    // afterwards, and then ends the sync.
     await this.shownPiece.noteDeletion(contentIds)
     await tvConnections.reach(sync.tv, null).catch(() => {
       throw new SyncEnded('connection-lost')

@@ -59,7 +59,7 @@ export async function addPiecesOfOtherComputers(
       return [{ hash, entry, purpose: { collectionId, syncItemId }, wasSentBySync: true }]
     })
     if (found.length === 0) return
-    // Otherwise, the entries of deleted pieces would take precedence over the found ones.
+    // Removes the ledger's entries of deleted pieces, because `addMissingPieces` doesn't replace existing entries.
     const names = new Set(found.flatMap(({ hash, entry }) => [hash, entry.contentId]))
     const outdated = own
       .filter(([hash, { contentId }]) => names.has(hash) || names.has(contentId))

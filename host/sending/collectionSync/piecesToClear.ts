@@ -45,8 +45,9 @@ export async function planPiecesToClear(
   const { toDelete, toKeep } = await keepPiecesOfOtherComputers(host, sync, removed)
   const unneeded = datesOf(contentIdsOf(toDelete), listed)
   if (!left) return { toClear: { confirmedAt, pieces: { ...current, ...unneeded } }, released: toKeep }
-  // `left` also has pieces of pictures that were removed from the collection. Another collection may need some of them
-  // now, so only those in `unneeded` are deleted, unless the user wanted to delete everything.
+  // `left` contains the pieces that the interrupted sync still had to delete. Some of them show pictures that were
+  // removed from the collection, but that another collection may need now. Of these, only those in `unneeded` are
+  // deleted, unless the user wanted to delete everything.
   const waiting = Object.entries(piecesStillToClear(left, situation)).filter(
     ([id]) => clearScope === 'all' || Object.hasOwn(current, id),
   )

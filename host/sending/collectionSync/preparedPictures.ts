@@ -81,7 +81,7 @@ export class PreparedPictures {
       return { path: localPath, isTemporary: false }
     }
     const { artifact, accountRow: row } = item
-    // The account may also have the original of an own photo, because earlier versions have uploaded own photos.
+    // The account may also have the originals of the user's own photos, because earlier versions have uploaded them.
     const original = row && { original: row.original, originalRemoteEntry: row }
     const picture = { ...artworkFromRecord(artifact), ...original, localPath }
     return { path: await tvFiles.make(picture, options), isTemporary: true }

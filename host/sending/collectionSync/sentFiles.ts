@@ -9,8 +9,8 @@ import { artworkOf, type SyncItem } from './syncItems'
 
 /**
  * Some library files were changed before they were sent: automations resize files that don't fit the panel, such as
- * landscape photos for an upright TV, and earlier versions of Orvella also encoded the others again. Replaces the
- * hashes of such files by those of the sent files, so that the sync finds their pieces in the upload ledger.
+ * landscape photos for an upright TV, and earlier versions of Orvella encoded all files again. Replaces the hashes of
+ * such files by those of the sent files, so that the sync finds their pieces in the upload ledger.
  */
 export async function withHashesOfSentFiles(
   sentArt: Pick<SentArtRecord, 'findPieceOfLibraryFile'>,

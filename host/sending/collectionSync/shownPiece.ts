@@ -35,7 +35,7 @@ export class ShownPiece {
     if ((await this.readShownId()) === this.firstId) this.claim = claim
   }
 
-  /** Call this if the TV hasn't deleted these pieces. It then goes on showing the one that it shows. */
+  /** Call this if the TV hasn't deleted these pieces. If one of them is on the screen, it stays there. */
   noteFailedDeletion(contentIds: readonly string[]): void {
     if (this.firstId && contentIds.includes(this.firstId)) this.claim = null
   }

@@ -9,7 +9,7 @@ import type { SyncItem } from './syncItems'
 /**
  * Sets `needsNewFile` for library files that the TV's panel can't show as they are. These are files for the other
  * orientation, and photos that an AI app has added: they can have any shape and any format. Files whose mat can't be
- * removed aren't marked.
+ * removed aren't marked, because a new file would cut off parts of the mat.
  */
 export async function withUnfittingFilesMarked(
   { images }: Pick<Host, 'images'>,

@@ -69,8 +69,8 @@ export class SyncUploads {
       const result = await uploads.sendUnlessOnTv(path, sync.tv, {
         artwork: artworkOf(item),
         attempts: 3,
-        // Once the old copy is deleted, the new one is sent even if the user stops the sync. Otherwise, the TV would
-        // lose the picture.
+        // The old copy is deleted already, so the new one is sent even if the user stops the sync. Without this, the TV
+        // would lose the picture.
         shouldAbort: () => !isReplacing && sync.isStopped,
         purpose: {
           syncItemId: item.syncItemId,

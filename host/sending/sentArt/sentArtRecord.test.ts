@@ -189,7 +189,7 @@ test('framed pictures in the record of an earlier version are recognised', async
   }
   const work = (id: string) => ({ kind: 'remote', id, remoteImageId: id, source: 'met', title: `Work ${id}` })
   const artworks = Object.fromEntries([
-    // The attic's piece may show another picture with the same crop, because only the last picture was stored.
+    // The TV "Studio" may have another picture with the same crop, because only the last picture was stored.
     record('variant:orvella:0000000a', work('7'), { Studio: 1, Hall: 2 }),
     record('variant:frame-mat:0000000b', work('8'), { Studio: 3 }),
     record('variant:orvella:0000000c', { ...work('9'), defaultFraming: true }, { Hall: 4 }),

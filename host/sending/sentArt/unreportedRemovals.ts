@@ -7,7 +7,7 @@ const REMOVED_KEY = 'tvArtOwedRemovals'
 /** The times at which pieces were deleted, by the pieces' content ids. */
 type Removals = Readonly<Record<string, string>>
 
-/** The pieces that were deleted from TVs, as long as the account may not know about it. */
+/** The pieces that were deleted from TVs, but that the account may still list. */
 export class UnreportedRemovals {
   constructor(private readonly storage: AtomicStorageService) {}
 
