@@ -43,8 +43,8 @@ export interface ServerSync {
 }
 
 /**
- * Names a picture in the same way in all lists and on all computers. Museums number their works, so two pictures can
- * have the same id: never compare an id without its source.
+ * Identifies a picture in all lists and on all computers. Museums number their works, so two pictures can have the same
+ * id: never compare an id without its source.
  */
 export interface Original {
   /**
@@ -148,8 +148,8 @@ export interface Artwork {
   assetId?: string | null
   fileHash?: string | null
   /**
-   * The hash of the imported photo from which the file was made. Files of one photo for a landscape and for an upright
-   * TV have it in common. Missing for other pictures, and in records of earlier versions.
+   * The hash of the imported photo from which the file was made. If a photo has one file for landscape TVs and one for
+   * upright TVs, both have the same `photoHash`. Missing for other pictures, and in records of earlier versions.
    */
   photoHash?: string | null
   /** "remote" if the library has downloaded or rendered the file, "local" if it was copied from this computer. */

@@ -529,7 +529,10 @@ export const bridgeGroups = {
     onboardingReset: request<() => void>(),
     /** Tells the host whether this page has unfinished work. If so, the host asks the user before it quits. */
     setBusy: request<(isBusy: boolean) => void>(),
-    /** While `isUnfinished` is true, the host tells the user this text if the page ends. */
+    /**
+     * Stores a message for the user, in case the page is closed or crashes before its work has ended. When the work has
+     * ended, call this again with `isUnfinished` false.
+     */
     tellIfPageEnds: request<(text: string, isUnfinished: boolean) => void>(),
     /**
      * Returns what the host has to tell the user. The host then forgets it, so call this only while the user is looking
@@ -560,7 +563,7 @@ export const bridgeGroups = {
      * also retry requests after a lost connection, which would create a collection twice.
      *
      * If the request uses up the refresh token (`refresh_token` in the body), the host saves the new session before it
-     * answers. So the user stays signed in if the page ends meanwhile.
+     * answers. So the user stays signed in even if the page is closed before the answer arrives.
      */
     askAccountServer: request<(asked: AccountServerRequest) => { status: number; text: string }>(),
     readSavedSession: blockingRequest<() => SavedSessionAnswer>(),

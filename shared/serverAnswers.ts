@@ -37,7 +37,7 @@ export function fieldOf(record: unknown, key: string): unknown {
 /**
  * Parses JSON from a server. Replaces addresses of local files by null, because strangers may have written them. On
  * Windows, such an address can lead to another computer, which would then learn who the user is. `page` is the address
- * of the page that will show the pictures. The window must pass its own, which has a port.
+ * of the page that will show the pictures. The window must pass its own address, because the default has no port.
  */
 export const parseJsonWithoutLocalFiles = (text: string, page = 'http://127.0.0.1/'): unknown =>
   JSON.parse(text, (name, value: unknown) =>

@@ -22,8 +22,8 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
 export const isAddressBasedTvKey = (tvKey: TvKey): boolean => tvKey.startsWith('manual:')
 
 /**
- * True if both records are of the same TV. The key of a record without a device id contains an address. This record
- * matches any TV that is at this address now, unless its own `ip` is already a different one. Two different device ids
+ * True if both records are of the same TV. A record without a device id has a key that contains an address. It matches
+ * any TV that has this address now, unless the record's own `ip` is already a different one. Two different device ids
  * are always two TVs, even at the same address, because one of the addresses is outdated.
  */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {

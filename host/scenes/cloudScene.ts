@@ -65,7 +65,10 @@ export function mergeWithStoredScene(
   }
 }
 
-/** Returns a scene's item for the piece. The last argument is what only this computer knows about it. */
+/**
+ * Returns a scene's item for the piece. The last argument has what the account doesn't store: the TV's name, the
+ * thumbnail's file and the original picture.
+ */
 export const toSceneItem = (
   { tvKey, contentId, categoryId, version, thumbUrl }: CloudPiece,
   { tvName, thumb, source }: Pick<SceneItem, 'tvName' | 'thumb' | 'source'> = unknownHere,

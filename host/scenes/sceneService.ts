@@ -192,14 +192,17 @@ export class SceneService {
         if (contentId) item.contentId = contentId
         if ('categoryId' in piece) item.categoryId = piece.categoryId || null
         if ('version' in piece) item.version = piece.version || null
-        // Adding only a piece's date doesn't count as an edit. Otherwise, this scene would replace a newer one on the
-        // account.
+        // Adding only a piece's date doesn't count as an edit, because an edited scene replaces the account's version,
+        // even if that is newer.
         if (contentId) scene.updatedAt = this.now().toISOString()
       })
       .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
   }
 
-  /** The paths of this computer's photos that scenes show. If a TV has lost such a photo, its file is sent again. */
+  /**
+   * The paths of this computer's photos that scenes show. These files must be kept, because a photo that a TV has lost
+   * is sent again.
+   */
   photosInScenes(): string[] {
     return this.scenes
       .read()
@@ -219,8 +222,8 @@ export class SceneService {
 
   /**
    * Makes a scene from a wall's recent send. The scene gets the send's id, because the account may already have the
-   * send as a scene with this id. If there is such a scene already, only its name changes. `sourceOf` returns where a
-   * piece came from.
+   * send as a scene with this id. If this computer already has a scene with this id, only the scene's name changes.
+   * `sourceOf` returns where a piece came from.
    */
   createFromRecentSend(
     send: RecentSend & { cloudSyncedAt?: string },

@@ -172,7 +172,8 @@ async function isFileMadeWithRecipe(
   localPath: string,
   recipe: ArtworkRecipe,
 ): Promise<boolean> {
-  // The user has kept the whole file. If it were encoded again, a TV that has it from a sync would get it twice.
+  // The file fits the TV without a crop. Encoding it again would make a different file, so a TV that already has this
+  // one from a sync would get the picture twice.
   const panel = getTargetDimensions(recipe.orientationMode)
   if (hasOnlyLargestCentredCrop(recipe) && (await canPanelShowFileAsIs(images, localPath, panel))) return true
   const made = (await library.findArtifact(localPath))?.recipe

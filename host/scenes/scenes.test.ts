@@ -275,7 +275,7 @@ test.each(['photo with a mat', 'museum picture'])(
       await ask('scenes.delete', scene.id)
     }
     await replaceParts('Evening')
-    // Parts that a scene has sent again can be saved in another scene.
+    // A scene has sent the three parts of the picture again. They can be saved in another scene too.
     await replaceParts('Night')
     // No TV has the whole picture, so a sync would still send it.
     expect(await host.sentArt.findTvsWithAnyFraming([artwork])).toMatchObject([{ tvs: [] }])

@@ -84,8 +84,8 @@ export class OwedWalls {
   }
 
   /**
-   * Records that the account has all changes. Those for which `isSafeFromAccidentalUndo` returns false are sent again
-   * if another device undoes them by accident.
+   * Records that the account has all changes. Another device may still undo a change by accident, if it sends an older
+   * version of the wall. Changes for which `isSafeFromAccidentalUndo` returns false are then sent again.
    */
   noteAllOnAccount(userId: string, isSafeFromAccidentalUndo: (wallId: string) => boolean): void {
     const { changed, deleted } = filterWallChanges(

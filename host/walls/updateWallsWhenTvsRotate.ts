@@ -65,7 +65,7 @@ function withTvsRotated(wall: Wall, tvs: readonly SavedTv[], wereUnknown: readon
     if (!tv?.orientation || tv.orientation === orientation) continue
     const wasUnknown = wereUnknown.some(({ deviceKey }) => deviceKey === tvKey)
     // Some upright TVs report landscape, so their users choose portrait. The account stores this choice only in the
-    // wall, so a new computer must not undo it there.
+    // wall. A new computer knows only what the TV reports, and must not undo the user's choice.
     if (wasUnknown && orientation === 'portrait') continue
     const moveNeighboursOnlyIfOverlapping = !wasUnknown
     panels = resizePanel(panels, tvKey, { orientation: tv.orientation }, { moveNeighboursOnlyIfOverlapping })

@@ -107,7 +107,7 @@ export class WallCloudSync {
     if (user) owed.addOwedChanges(user.id, changes)
     this.accountWalls.resetRetries()
     this.accountWalls.overruleOtherDevices([...changes.changed, ...changes.deleted])
-    // `push` doesn't repeat the request if it fails, because `accountWalls` does.
+    // With `[]`, `push` doesn't repeat a failed request, because `accountWalls` does.
     return this.push((userId) => this.sendOwedWalls(userId), [])
   }
 

@@ -55,8 +55,8 @@ export class WallSceneSync {
   ) {}
 
   /**
-   * Cancels the deletion of the scene that is still owed to the account. If the scene has no owner, the signed-in user
-   * becomes its owner.
+   * If the scene still has to be deleted on the account, cancels this deletion. If the scene has no owner, the
+   * signed-in user becomes its owner.
    */
   async cancelDeletionAndSetOwner(sceneId: string): Promise<void> {
     const { cloud, owed, scenes } = this.services

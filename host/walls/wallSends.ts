@@ -280,7 +280,7 @@ async function writeForPanel(
   panel: Size,
   path: string,
 ): Promise<void> {
-  // The frames of TVs aren't exactly 16:9, so a part that shows the whole picture may lack a few rows of pixels.
+  // The part's size is rounded, so a part that lacks a few rows of pixels still counts as the whole picture.
   const isWhole = part.width > 0.99 * panel.width && part.height > 0.99 * panel.height
   if (isWhole && (await canPanelShowFileAsIs(images, imagePath, panel))) return copyFile(imagePath, path)
   return images.writePartForPanel(imagePath, part, panel, path)
@@ -301,7 +301,10 @@ function splitPictureInFile(
   }))
 }
 
-/** A panel of the shape that the TV has now. Its size and its place don't matter, and automations don't know them. */
+/**
+ * A panel with the TV's current orientation. Its place and its size are placeholders: they make no difference to a
+ * picture that fills a single TV, and automations don't know them.
+ */
 const withCurrentOrientation = (
   { tvKey, orientation }: Pick<WallPanel, 'tvKey' | 'orientation'>,
   tv: TvRecord,

@@ -14,6 +14,6 @@ export function findWholePicture(file: Artwork): Artwork | null {
   return original !== file && urlLargeEnoughForTv(original) ? original : null
 }
 
-/** Whether the user has chosen the picture's crop, mat or layout. Otherwise, Orvella has cropped it to fill a TV. */
+/** Whether the user has chosen the picture's crop, mat or layout. False if Orvella has cropped it to fill a TV. */
 export const isFramedByUser = ({ recipe }: Pick<Artwork, 'recipe'>): boolean =>
   Boolean(recipe) && (isCollageRecipe(recipe) || !hasOnlyLargestCentredCrop(recipe!))

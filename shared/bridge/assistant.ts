@@ -11,7 +11,10 @@ export interface AssistantStatus {
   listening: boolean
   socketPath: string
   lastActivity: { tool: string; client: string | null; at: string } | null
-  /** The names of the AI apps that use Orvella now, one for each running adapter. Null for an app without a name. */
+  /**
+   * The names of the AI apps that use Orvella now: one for each running adapter, which is the program that passes an
+   * app's calls on to Orvella. Null for an app without a name.
+   */
   connections: (string | null)[]
   /** Those of `connections` whose adapter is too old for this version of Orvella. */
   outdatedConnections: (string | null)[]

@@ -35,8 +35,8 @@ export type ArtworkSpread = 'split' | 'same' | 'different'
 export type AutomationTarget = { kind: 'wall'; wallId: string; wallName: string | null } | { kind: 'all' }
 
 /**
- * Where an automation runs, if this is a wall or all TVs. Stored in the parameters of the automation's outermost
- * action, because the account has a field for a single TV only.
+ * Where an automation runs, if this is a wall or all TVs. The account has a field for a single TV only, so this is
+ * stored in the parameters of the automation's `action`. The steps of a sequence don't have it.
  */
 interface Targeted {
   /** Null deletes the stored target. */
@@ -95,8 +95,8 @@ export interface SyncCollectionStep {
     clearScope?: ClearScope
     orientationMode?: Orientation
     /**
-     * The short ids of the user's own photos in the collection. Each entry has the photos whose files are on one
-     * computer, and its key is the id of this computer.
+     * The user's own photos in the collection, by the id of the computer that has their files. Each photo is listed
+     * with the first eight characters of its asset id.
      */
     ownPhotos?: Record<string, string[]>
   }

@@ -81,10 +81,10 @@ export interface LibraryPreferences {
  * The settings for all pictures that are sent or saved, with their possible values. The first value is the default. A
  * new setting needs an entry here and a row in `ui/settings/PictureSettings.tsx`.
  *
- * Each value except the default must change the files that TVs get, or the copies that are saved on this computer, on
- * all ways by which pictures are sent or saved. A rule for the files of all TVs belongs in `sendOnce`
+ * Each value except the default must change the files that TVs get, or the copies that are saved on this computer. This
+ * must work in every feature that sends or saves pictures. A rule for the files of all TVs belongs in `sendOnce`
  * (`host/sending/pictureUploads.ts`), because only this method sends files. `script/pictureSettings.test.ts` tries each
- * value on each way, and with black and white photos and other unusual ones.
+ * value in each of these features, also with unusual pictures such as black and white photos.
  */
 export const pictureSettings = {
   /** Art is prepared for this orientation if no TV is chosen, or if the TV's own orientation isn't known. */

@@ -64,8 +64,8 @@ export interface TvConnectOptions {
    */
   byItself?: boolean
   /**
-   * True if the user has opened the screen of this TV. Otherwise, for example if the window was reopened, a TV that is
-   * off stays off.
+   * True if the user has opened the screen of this TV, so that the TV is woken if it is off. False if, for example,
+   * only the window was reopened.
    */
   wakes?: boolean
 }
@@ -75,7 +75,7 @@ export interface TvReachOptions {
    * The time of the user's click, if other work has run since. A TV that was switched off after this time isn't woken.
    */
   wantedAt?: number
-  /** An id of this request's own, with which `stopWaiting` can end it. */
+  /** A new id for this request. To cancel the request, pass the same id to `stopWaiting`. */
   waitId?: string
 }
 

@@ -12,7 +12,10 @@ import {
 import type { CollageFlow, CollageTemplate } from './templates'
 import { mainOrAlternativeLayout, getCollageTemplate } from './templates'
 
-/** A line between slots that the user can drag. `flow` says which of the template's two trees contains the line. */
+/**
+ * A line between slots that the user can drag. `flow` says which of the template's two layouts (`layout` or
+ * `altLayout`) contains the line.
+ */
 export interface CollageDivider extends SplitLine {
   flow: CollageFlow
 }
@@ -91,7 +94,7 @@ export function getCollageDividers(
 /**
  * Moves a divider by `deltaShare`, a fraction of the area that the divider divides, and returns the new settings. Only
  * the slots beside the divider change their size. The divider stops before a slot gets too small, and snaps to the
- * dividers of other rows or columns. If there is no such divider, the settings stay the same.
+ * dividers of other rows or columns. Moves nothing if the collage has no divider with this `nodeId` and `dividerIndex`.
  */
 export function moveCollageDivider(
   settings: Loose<CollageSettings>,

@@ -122,8 +122,8 @@ export function getLinkedInsetPcts(
 }
 
 /**
- * Returns how wide the borders of a linked mat are, in per cent of the panel's short side. The width is calculated from
- * the top border.
+ * Returns the width of a mat's borders if one value sets all four of them. The width is in per cent of the panel's
+ * short side, and is calculated from the top border.
  */
 export function getLinkedBorderPct(
   settings: Loose<MatSettings> = {},

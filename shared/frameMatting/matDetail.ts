@@ -36,7 +36,7 @@ export function getMatDetail(
   openingShortSide: number,
   canvasShortSide: number,
 ): MatDetail {
-  // The shadows and the bevel are narrower in small openings. Otherwise, they would cover too much of the picture.
+  // The shadows and the bevel are narrower in small openings, so that they don't cover too much of the picture.
   const depth = Math.min(1, 0.4 + openingShortSide / canvasShortSide)
   const size = (share: number) => Math.max(1, Math.round(canvasShortSide * share * depth))
   const outerShadow = { size: Math.round(canvasShortSide * 0.04), opacity: 0.14 }

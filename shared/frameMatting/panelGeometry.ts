@@ -89,8 +89,8 @@ export function getFramedPictureGeometry(
 }
 
 /**
- * Returns which part of the file that is made with this recipe shows the picture itself, without its mat or background.
- * Null if the picture fills the file.
+ * A file that is made with this recipe can contain a mat or a background. Returns the part of the file that shows the
+ * picture itself. Null if the picture fills the file.
  */
 export function pictureAreaInPanelFile(recipe: ArtworkRecipe, uncroppedSize: Size): CropPct | null {
   const crop = resolveCropPctToPixels(recipe.cropPct, uncroppedSize.width, uncroppedSize.height)

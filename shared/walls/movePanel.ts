@@ -23,7 +23,7 @@ export function movePanel(
   }))
 }
 
-/** False near the edge of the screen, so that a TV can also be dropped between two others. */
+/** A TV that is dropped near the edge of `screen` doesn't count, so that it can also be placed between two others. */
 const isOnMiddleOf = (screen: WallRect, dropped: WallRect): boolean =>
   (['x', 'y'] as const).every(
     (axis) => Math.abs(middleOf(dropped, axis) - middleOf(screen, axis)) < 0.375 * screen[sideOn[axis]],

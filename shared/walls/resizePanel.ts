@@ -45,7 +45,10 @@ export function resizePanel(
   }))
 }
 
-/** The smallest distance between the screens on one side and the others. Infinite if no two of them are neighbours. */
+/**
+ * The smallest distance between the screens in `side` and their neighbours among the others. Infinite if they have
+ * none.
+ */
 function smallestDistance(axis: Axis, side: readonly WallRect[], screens: readonly WallRect[]): number {
   const others = screens.filter((screen) => !side.includes(screen))
   return Math.min(

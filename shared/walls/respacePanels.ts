@@ -114,9 +114,9 @@ interface Line {
 }
 
 /**
- * Places the TVs of one band: first the longest line of neighbours, then the other lines, each aligned with the placed
- * TVs above or below it as before. Only the distances between the returned places count, because the caller moves the
- * whole band.
+ * Places the TVs of one band, such as a column of a grid: first the longest line of neighbours, then the other lines,
+ * each aligned with the placed TVs above or below it as before. Only the distances between the returned places count,
+ * because the caller moves the whole band.
  */
 function placeInBand(axis: Axis, band: readonly WallRect[], gaps: Gaps): Places {
   const inOrder = [...band].sort((one, other) => middleOf(one, axis) - middleOf(other, axis))
@@ -170,8 +170,8 @@ const formerDistance = (axis: Axis, screen: WallRect, neighbours: readonly WallR
   screen[axis] - formerSpan(axis, neighbours).end
 
 /**
- * Adds the followers to `places`, one gap to the right of their left neighbours or at the distance that the user has
- * chosen, if all these neighbours are there.
+ * Adds to `places` each follower whose left neighbours are all there. It is placed one gap to the right of them, or at
+ * the distance that the user has chosen.
  */
 function placeFollowers(axis: Axis, followers: LeftNeighbours, gaps: Gaps, places: Places): void {
   for (const [screen, neighbours] of followers) {
@@ -184,8 +184,8 @@ function placeFollowers(axis: Axis, followers: LeftNeighbours, gaps: Gaps, place
 }
 
 /**
- * Returns the line that begins with the TV `first`: this TV, and the followers that are placed after it. So `first`
- * must not be a follower itself.
+ * Returns the line that begins with the TV `first`: this TV, and the followers that are placed after it. `first` must
+ * not be a follower itself, because it would then belong to the line of its left neighbours.
  */
 function lineFrom(
   first: WallRect,
@@ -221,7 +221,8 @@ function isNextAcross(axis: Axis, screens: readonly WallRect[], one: WallRect, o
 /**
  * Returns the new start of a line. The line keeps its alignment (same start, middle or end) with the TVs directly above
  * or below it. If it had none, it keeps its alignment with the whole lines of these TVs, or else with all placed TVs.
- * If there are several such alignments, one that it also had with another of these groups is kept.
+ * If it was aligned with a group in several ways, for example because both had the same length, it keeps an alignment
+ * that it also had with another of these groups.
  */
 function alignedStart(axis: Axis, line: Line, lines: readonly Line[], places: Places): number {
   const across = line.across.filter((screen) => places.has(screen))
