@@ -2,7 +2,7 @@ const flickerMs = 500
 
 /**
  * Returns a function that takes each measured width of a grid and returns the width to use. If the grid becomes
- * narrower and wider again within half a second, the smaller width stays in use. Otherwise, a scrollbar could flicker:
+ * narrower and wider again within half a second, the smaller width stays in use, so that a scrollbar doesn't flicker:
  * it makes the pictures smaller, they fit without it, and it disappears again.
  */
 export function createWidthStabilizer(now = () => performance.now()): (width: number) => number {

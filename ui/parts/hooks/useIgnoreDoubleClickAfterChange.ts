@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 
 /**
  * Ignores the second click of a double-click after the first one has changed what is under the pointer.
- * `ignoreStrayDoubleClicks` does this for all controls except the clicked one. So this hook is for a control that does
- * something else after the change, such as "Next Step" in a wizard, and for the backdrop of a new dialog.
+ * `ignoreStrayDoubleClicks` does this if another control is there now. This hook is for a control that stays there but
+ * does something else after the first click, such as "Next Step" in a wizard, and for the backdrop of a new dialog.
  * Pass a new `visibleControlsKey` whenever the controls change, such as the page of a wizard, and false while none are
  * visible.
  */

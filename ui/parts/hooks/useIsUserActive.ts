@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 
-/** Users may read or watch for this long without touching the mouse or the keyboard. */
+/** Users often read or watch for this long without touching the mouse or the keyboard. */
 const INACTIVE_AFTER_MS = 30_000
 
 let lastInputAt = Date.now()

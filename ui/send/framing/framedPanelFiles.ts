@@ -22,8 +22,8 @@ export interface PanelFile {
   /** The path of a temp file in the size of the TV's panel. */
   filePath: string
   /**
-   * The artwork's record, with the recipe from which this file can be rendered again. Its `pictureArea` is that of this
-   * file.
+   * The artwork's record, with the recipe from which this file can be rendered again. Its `pictureArea` says where the
+   * picture lies in this file.
    */
   artwork: Artwork
   /**

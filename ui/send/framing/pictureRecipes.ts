@@ -50,8 +50,9 @@ export function pictureAreaInFramedFile({ recipe, width, height }: Artwork): Cro
 }
 
 /**
- * Describes the picture's file as a part of the original. This is the whole original, except for a library file, which
- * shows only what its recipe says. The part is larger than the original if the file also contains a mat.
+ * Returns the area of the original that the picture's file covers. This is the whole original, except for a library
+ * file, which covers only the crop in its recipe. If that file also has a mat, the area includes the mat, so it can be
+ * larger than the original.
  */
 export function fileAsPartOfOriginal({ localPath, recipe, pictureArea, ...image }: Artwork): CropPct {
   if (!localPath || !recipe || isCollageRecipe(recipe) || !hasOnlineOriginal(image)) return FULL_CROP
@@ -79,7 +80,7 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
 
 /**
  * Removes the earlier crop and mat from the record of a catalogue picture. Call this if the picture is sent without
- * that crop and mat. Otherwise, Orvella would record the picture on the TV as the framed version.
+ * that crop and mat, so that Orvella doesn't record the picture on the TV as the framed version.
  */
 export function withoutEditableRecipe(artwork: Artwork): Artwork {
   if (!editableRecipeOf(artwork)) return artwork

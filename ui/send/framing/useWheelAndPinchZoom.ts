@@ -62,7 +62,7 @@ function listenToTouchPinch(
     const other = [...fingers.values()].find(({ pointerId }) => pointerId !== event.pointerId)
     if (!isPinching || !fingers.has(event.pointerId)) return
     // Prevents the element from also following the fingers as if each of them dragged the picture. This lasts until all
-    // fingers are lifted. Otherwise, the picture would jump to the last one.
+    // fingers are lifted, so that the picture doesn't jump to the last finger.
     event.stopPropagation()
     const before = distance()
     fingers.set(event.pointerId, event)

@@ -30,7 +30,7 @@ export function useConnectTvThenSubmit(onSubmit: (destination: Destination) => v
     setPhase(null)
   }
 
-  // Calls the latest `onSubmit`, because the user can adjust and add photos until then.
+  // Calls the latest `onSubmit`, because the user can adjust and add photos while the TV is being connected.
   const { submit } = useStableCallbacks({ submit: onSubmit })
   useEffect(() => {
     if (!ready || mustWait) return

@@ -92,7 +92,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
       includeAnyway: (paths: readonly string[]) =>
         setIncluded((known) => ({ ...known, ...Object.fromEntries(paths.map((path) => [path, true])) })),
       toggleTooSmall: (path: string) => setIncluded((known) => ({ ...known, [path]: !known[path] })),
-      /** Stores the user's adjustment of one photo. With `isMatForAll`, all photos without one get its mat. */
+      /** Stores the user's adjustment of one photo. With `isMatForAll`, all unadjusted photos get the same mat. */
       edit(path: string, adjustment: ImageAdjustment, isMatForAll: boolean) {
         setEdits((known) => ({ ...known, [path]: adjustment }))
         if (!isMatForAll || !adjustment.matSettings.enabled) return
@@ -156,8 +156,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByFile<Measured>, orie
     const { current } = asked
     let isCurrent = true
     /**
-     * True only the first time that this function is called for this work on this photo. Removing a photo runs this
-     * effect again, and the work for the other photos must not be repeated.
+     * Whether the photo's preview, or its crop for an orientation, hasn't been requested yet. Also marks it as
+     * requested: removing a photo runs this effect again, which must not repeat the work for the other photos.
      */
     const isNew = (work: keyof typeof current, file: StagedFile) =>
       isCurrent && !current[work].has(file) && Boolean(current[work].add(file))

@@ -87,7 +87,7 @@ async function processAll(
   let { tv } = delivery
   card.showStarting(pictures.length, tv)
   if (!card.isBatch) card.showPictureAndFirstStep(1, pictures[0]!.image)
-  // Connects the TV for pictures that are only fitted to the screen. All other pictures come from a dialog or an editor
+  // Connects the TV for pictures with the default framing, `fitted`. All other pictures come from a dialog or an editor
   // that has connected the TV already.
   if (tv && pictures.some(({ framing = 'fitted' }) => framing === 'fitted')) {
     tv = await connectOnCard(tv, wantedAt, card)

@@ -32,6 +32,6 @@ export interface Delivery extends Destination {
 
 export interface PictureToDeliver {
   image: Artwork
-  /** By default, the picture is only fitted to the screen. */
+  /** The default is `fitted`: usually, the picture is cropped to fill the screen. */
   framing?: PictureFraming
 }

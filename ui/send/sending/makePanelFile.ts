@@ -14,8 +14,9 @@ import { savePictureToTempFile } from '../framing/savePictureToTempFile'
  *
  * - An adjustment: as the user has chosen in the crop dialog.
  * - `automatic`: with the user's usual mat, or cropped to fill the screen.
- * - `fitted`: without a new mat. A catalogue picture that was framed on another computer keeps its mat and crop. A file
- *   of the library that has the size of a panel stays unchanged.
+ * - `fitted`: cropped to fill the screen. But a collage keeps its own mat. A file of the library stays unchanged if it
+ *   has the size of the TV's panel, or if its mat can't be removed. A catalogue picture without such a file keeps an
+ *   earlier mat, and also an earlier crop if that was made for the same orientation.
  * - `finished`: the picture's file is a temp file that is framed already. `deliver` deletes this file.
  */
 export type PictureFraming = ImageAdjustment | 'automatic' | 'fitted' | 'finished'

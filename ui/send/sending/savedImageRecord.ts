@@ -14,8 +14,9 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
   const isImported = localPath && !item.assetId && original === null
   const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item
   const url = localFileUrl(savedPath)
-  // A catalogue picture without a recipe was only fitted to the screen. Its `processingMode` is null, so that collections
-  // store the catalogue's record instead of this one: the user's other devices can't show a file of this computer.
+  // A catalogue picture without a recipe was only cropped to fill the screen. Its `processingMode` is null, so that
+  // collections store the catalogue's record instead of this one: the user's other devices can't show a file of this
+  // computer.
   const isOnlyFitted = !localPath && !recipe && hasOnlineOriginal(item)
   return {
     id: savedPath,

@@ -94,8 +94,8 @@ export async function finishPictureAndShowResult(
 }
 
 /**
- * Replaces "your TV" or "the TV" by the TV's name if several TVs are saved. Otherwise, the user might not know which TV
- * is meant: other pictures may have been sent to other TVs since, and the failed send's card is closed already.
+ * Replaces "your TV" or "the TV" by the TV's name if several TVs are saved, so that the user knows which TV is meant:
+ * other pictures may have been sent to other TVs since, and the failed send's card is closed already.
  */
 function withTvNamed(message: string, tv: WindowTv | null): string {
   const hasSeveral = appStore.getState().tvManagement.selectedTVs.length > 1

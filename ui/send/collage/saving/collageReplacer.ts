@@ -33,7 +33,8 @@ export class CollageReplacer {
   ): Promise<Artwork | null> {
     const { variantKey } = collageRecipeAndKey(newVersion, orientation)
     if (variantKey === null || variantKey !== this.addedKey) {
-      // The user has changed the collage since a failed call, so the version that this call has added is outdated too.
+      // If an earlier call has added a version and then failed, that version is outdated too, because the user has
+      // changed the collage since.
       const earlier = this.addedKey && this.findEntry(this.addedKey, this.outdated)
       await this.renderAndAdd(newVersion, orientation, onStep)
       if (earlier) this.outdated.push(earlier)

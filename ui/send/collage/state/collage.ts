@@ -173,8 +173,8 @@ export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
 }
 
 /**
- * Adds photos to the tray and puts them into empty slots. If there are too few slots, chooses a larger template, if there
- * is one that has no empty slots. If one photo is spread over all slots, only the tray changes.
+ * Adds photos to the tray and puts them into empty slots. If there are too few slots, also chooses a larger template,
+ * but none that would have empty slots. If one photo is spread over all slots, only the tray changes.
  */
 export function addPhotosToTrayAndSlots(collage: Collage, photos: readonly Artwork[]): Collage {
   const next: Collage = { ...collage, tray: [...collage.tray, ...photos], swapping: null }

@@ -5,7 +5,7 @@ import type { CollageSlot } from './collageSlots'
 
 /**
  * The form in which an unfinished collage is stored. It contains only those photos of the tray that the user has added
- * in the editor. The other photos are known when the editor opens, and there can be thousands.
+ * in the editor. The editor gets the other photos again each time it opens, and there can be thousands.
  */
 interface PackedCollage extends Omit<Collage, 'tray' | 'slots'> {
   added: readonly Artwork[]

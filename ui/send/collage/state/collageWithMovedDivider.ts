@@ -31,8 +31,8 @@ export function collageWithMovedDivider(
 
 /**
  * Moves a divider by one step of an arrow key. Dividers of a grid snap to dividers in other rows or columns. If
- * the snapping would move the divider back to where it was, the divider moves by two steps. Otherwise, the arrow key
- * would have no effect.
+ * the snapping would move the divider back to where it was, the divider moves by two steps, so that the arrow key has
+ * an effect.
  */
 export function collageWithNudgedDivider(
   collage: Collage,

@@ -7,7 +7,7 @@ import type { SavedCollage } from './initialCollageEditorState'
 
 /**
  * The orientation in which the editor shows a collage, and saves it. A saved collage keeps its orientation if the user
- * still has a TV that hangs this way. Otherwise, a small change to a portrait collage would make it a landscape one.
+ * still has a TV that hangs this way, so that a small change to a portrait collage doesn't make it a landscape one.
  */
 export function useCollageOrientation(tv: WindowTv | null, saved: SavedCollage | null): Orientation {
   const usual = useFramingOrientation(tv)

@@ -12,8 +12,8 @@ import { toStagedFile, type StagedFile } from '../stagedFiles'
 import styles from './DropOverlay.module.css'
 
 /**
- * Imports photos and folders of photos that are dropped anywhere on the window. Some screens take them instead, see
- * `usePhotoDropTarget`.
+ * Imports photos and folders of photos that are dropped anywhere on the window. On some screens, they aren't imported:
+ * the collage editor, for example, adds them to the collage (see `usePhotoDropTarget`).
  */
 export function DropOverlay({ children }: { children: ReactNode }) {
   /** The text on the overlay. Null while nothing is dragged. */
