@@ -136,8 +136,8 @@ export interface SmallCopy {
 }
 
 /**
- * Makes a small copy of a picture. Returns null if that isn't possible. `isWanted` returns false as soon as the page has
- * cancelled its request, for example because the user has scrolled on.
+ * Makes a small copy of a picture. Returns null if that isn't possible. `isWanted` returns false as soon as the page
+ * has cancelled its request, for example because the user has scrolled on.
  */
 export type Shrink = (isWanted: () => boolean) => Promise<SmallCopy | null>
 
@@ -265,7 +265,10 @@ export interface LoginItemSettings {
 export type BuildMenu = () => MenuItem[] | Promise<MenuItem[]>
 
 export interface DesktopTray {
-  /** `build` is called each time the user opens this menu, but for the tray icon on Linux only after `refreshMenu`. */
+  /**
+   * `build` is called each time the user opens this menu. For the tray icon on Linux, it is called now and in
+   * `refreshMenu` instead.
+   */
   setMenu(build: BuildMenu): void
   /** Call this when the menu's content has changed. On Linux, the tray icon needs the menu before the user opens it. */
   refreshMenu(): void

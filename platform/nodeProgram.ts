@@ -14,9 +14,9 @@ export const existingNodePath = (): string =>
 
 /**
  * Returns a path of a program that stays valid after an upgrade. The program's real folder often has the version in its
- * name, so this looks for the same program on the PATH, and at the path with which Orvella was started: when macOS opens
- * Orvella at login, the PATH lacks Homebrew's folder. If the program isn't there, the given path is returned. Folders of
- * fnm, a version manager for Node.js, are left out: they are deleted when their shell ends.
+ * name, so this looks for the same program on the PATH, and at the path with which Orvella was started: when macOS
+ * opens Orvella at login, the PATH lacks Homebrew's folder. If the program isn't there, the given path is returned.
+ * Folders of fnm, a version manager for Node.js, are left out: they are deleted when their shell ends.
  *
  * @internal
  */

@@ -252,7 +252,7 @@ it('half an order is still there after the user has looked at AI Art', async () 
 it('in a window that is zoomed to 200 %, the user can still switch between a photo and an idea', async () => {
   const { page } = orvella
   const tab = (name: string) => page.getByRole('tab', { name })
-  // The page's size in a maximised window on a screen of 1920 × 1080 pixels.
+  // At 200 %, the page has this size in a maximised window on a screen of 1920 × 1080 pixels.
   await page.setViewportSize({ width: 960, height: 490 })
   for (const name of ['Paint an idea', 'Paint my photo']) {
     await tab(name).click()

@@ -81,7 +81,7 @@ async function createRunAndEdit(title: string): Promise<void> {
   const texts = [review, await card.innerText(), describeAction(action)].join('\n')
   expect(texts).not.toMatch(/\b(undefined|null|NaN|true|false)\b|\[object/)
 
-  // Each run must replace the pictures that the step has stored by the current ones of the collection.
+  // Each run must use the collection's current pictures instead of those that the step has stored.
   const withOldTitles = JSON.stringify(action, (key, value) => (key === 'title' ? 'Old' : value) as unknown)
   const outdated = JSON.parse(withOldTitles) as AutomationStep
   expect(await fetchStepWithCurrentPictures(host, outdated, 'manual')).toEqual(action)

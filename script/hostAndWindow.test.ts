@@ -55,7 +55,8 @@ it('the host saves bytes of the page unchanged, and serves their file as a pictu
   await page.evaluate((temp) => hostBridge.file.deleteTemp(temp), path)
 })
 
-// CSS rules that end with a part such as "> *" after ":has()" would cause this, and make imports of many photos slow.
+// A CSS rule that ends with a part such as "> *" after ":has()" would make the browser do this. Imports of many photos
+// would then be slow.
 it('a new element does not make the browser compute the styles of all other elements again', async () => {
   const { page } = orvella
   const browser = page.context().browser()!

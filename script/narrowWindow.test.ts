@@ -121,7 +121,7 @@ it('if the window fills half of a zoomed laptop screen, everything is inside it 
 
 it('while photos are sent, the last mats beside the art of a TV can be scrolled above the progress card', async () => {
   const { page, home } = orvella
-  // The send of the imported photo lasts longer than this test.
+  // Makes the send last longer than this test, so that its progress card stays visible.
   for (const { behaviour } of home.tvs) behaviour.confirmAfterMs = 60_000
   await page.setViewportSize({ width: 1366, height: 650 })
   await press('Cancel')

@@ -138,7 +138,7 @@ it('if a TV is turned while the window shows something else, photos for it are f
 it('dropped photos and those in a dropped folder are saved in the mats in which the dialog shows them', async () => {
   const folder = join(orvella.folder, 'day 1')
   mkdirSync(folder)
-  // A Mac stores a hidden file like the last one beside each photo on a memory card.
+  // On a memory card, a Mac stores a hidden file such as "._sea.jpg" beside each photo.
   for (const name of ['torn.jpg', '._sea.jpg']) writeFileSync(join(folder, name), 'no picture')
   await createPhoto('day 1/sea.jpg', 2400, 1600)
   await drop([folder, await createPhoto('scan.jpg', 900, 600)])
@@ -174,7 +174,7 @@ it('after a photo was removed by keyboard, the focus is on its neighbour, and no
     ['b.jpg', 'c.jpg'],
     ['c.jpg', 'a.jpg'],
   ]) {
-    // After Tab, the browser knows that the user works with the keyboard.
+    // After Tab, the focused element matches `:focus-visible`, as it does for users of the keyboard.
     await page.keyboard.press('Tab')
     await dialog()
       .getByRole('button', { name: `Remove ${removed}` })
@@ -205,7 +205,7 @@ it('two fingers on a touch screen zoom a photo, and the part between them stays 
   const opening = page.getByLabel('Picture, move it with the arrow keys')
   const { x, y, width, height } = (await opening.boundingBox())!
   const middle = { x: x + width / 2, y: y + height / 2 }
-  /** The photo's width, and the part of it (0 to 1) that is between the fingers. */
+  /** The photo's width, and which point of it is between the fingers, from 0 (left) to 1 (right). */
   const measurePhoto = async () => {
     const shown = (await opening.locator('img').first().boundingBox())!
     return { width: shown.width, part: (middle.x - shown.x) / shown.width }

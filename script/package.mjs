@@ -102,8 +102,8 @@ fi
 exec "$folder/node" "$folder/app/orvella.js" "$@"
 `
 /**
- * The file that starts a copy on Windows. If a user double-clicks it inside the downloaded archive, Windows extracts only
- * this file. Without a pause, its window would then close before the user could read the error.
+ * The file that starts a copy on Windows. If a user double-clicks it inside the downloaded archive, Windows extracts
+ * only this file. Without a pause, its window would then close before the user could read the error.
  */
 const windowsStart = [
   `@if not exist "%~dp0node.exe" (echo Orvella can't start inside its archive. Extract the whole folder first, then start Orvella there.& pause& exit /b 1)\r\n`,

@@ -68,8 +68,8 @@ it('a packaged copy can work on pictures, updates itself when its user agrees, a
   }
   feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
 
-  // If building the copy has taken longer than the test's time limit, the code below must not run. Nothing would end
-  // the processes that it starts.
+  // If building the copy has taken longer than the test's time limit, the code below must not run, because nothing
+  // would end the processes that it starts.
   signal.throwIfAborted()
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
   const ofThisRun = {

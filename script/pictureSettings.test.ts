@@ -15,7 +15,9 @@ import { startHomeWithLibrary, wayNames, ways, type Way } from './waysToTv'
 
 type SettingName = keyof PicturePreferences
 
-/** The entries of `ways` on which a setting has no effect. Each one needs a reason that a user would agree with. */
+/**
+ * For each setting, the ways of sending on which it has no effect. Each needs a reason that a user would agree with.
+ */
 const unconcerned: { [Name in SettingName]?: Way[] } = {
   // New scenes and walls know the orientation of each TV, so they don't need this setting.
   orientationMode: ['a new scene', 'a picture across a wall', 'a picture for each TV of a wall'],

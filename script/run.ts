@@ -142,7 +142,7 @@ interface Simulated {
 async function startSimulators(...options: string[]): Promise<Simulated> {
   const child = spawn(process.execPath, [join(app, 'home.js'), ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
-    // On Windows, the process would otherwise open a console window if Orvella was started at login.
+    // Without this, the process would open a console window on Windows if Orvella was started at login.
     windowsHide: true,
   })
   child.unref()

@@ -20,7 +20,7 @@ if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
   configure({ asyncUtilTimeout: 30_000 })
 
-  // Connects the page to a fake host. Tests that need certain answers install their own.
+  // Connects the page to a fake host. Tests that need certain answers install their own fake host.
   const { createFakeBridge } = await import('../shared/bridge/fake')
   const { installTestBridge } = await import('../ui/bridge')
   installTestBridge(createFakeBridge().bridge)

@@ -22,8 +22,8 @@ interface Kind {
   /** Returns the picture, and how it is framed for the collection. */
   create(art: Art, savedFor: Orientation): Promise<[Artwork, PictureFraming]> | [Artwork, PictureFraming]
   /**
-   * The entries of `ways` for which the TV may show only a part of the picture. Each one needs a reason that a user
-   * would agree with.
+   * The ways of sending after which it is right that the TV shows only a part of the picture. Each one needs a reason
+   * that a user would agree with.
    */
   exceptions?: Way[]
 }

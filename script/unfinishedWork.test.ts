@@ -38,7 +38,7 @@ async function reopen(page: Page, { endsPage }: { endsPage: boolean }): Promise<
   await page.close()
   await eventually(() => expect([window.visible, window.page !== null]).toEqual([false, true]))
   if (!endsPage) window.show()
-  // Waits until the hidden page has ended. Otherwise, `loaded` could still be true because of that page.
+  // Waits until the hidden page has ended. Without this wait, `loaded` could still be true because of that page.
   await eventually(() => {
     if (endsPage) window.unloadPageIfHidden()
     expect(window.page).toBeNull()

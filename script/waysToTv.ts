@@ -111,7 +111,7 @@ const sendFromWindow = (delivery: Omit<Delivery, 'tv'>) =>
 /** The library names the folder of a file's collection after the collection's id. */
 const collectionOf = ({ localPath }: Artwork) => localPath && basename(dirname(dirname(localPath)))
 
-/** The account has the catalogue picture of a file and its framing, but no photos of the user. */
+/** What the account has of a file: its catalogue picture with the framing, or nothing if it is a user's own photo. */
 const accountRowsOf = (picture: Artwork): Artwork[] =>
   picture.localPath ? [toReproducibleReference(picture) ?? []].flat() : [picture]
 

@@ -657,7 +657,7 @@ describe('a hidden window', () => {
     }
     browser.send(JSON.stringify({ id: 1, method: 'Browser.close' }))
     await eventually(() => expect(window.visible).toBe(false))
-    // Longer than Orvella needs to start a browser for the hidden page.
+    // Waits longer than Orvella needs to start a browser for the hidden page.
     await new Promise((resolve) => setTimeout(resolve, 2000))
     expect(starts).toHaveBeenCalledOnce()
 

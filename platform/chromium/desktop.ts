@@ -161,7 +161,7 @@ export class ChromiumDesktop implements Desktop {
     }
   }
 
-  /** Prepares the browser. Call `requestSingleInstance` before this. Otherwise, no window can be opened. */
+  /** Prepares the browser. Call `requestSingleInstance` first: without it, no window can be opened. */
   whenReady(): Promise<void> {
     this.ready ??= this.prepareToOpenWindows()
     return this.ready
@@ -218,7 +218,7 @@ export class ChromiumDesktop implements Desktop {
 
   /**
    * Answers a message of another launch of Orvella, which looks for a running copy (see `becomeOnlyCopyAndGetKey`). The
-   * answer is the proof that this copy knows the launch key, a text for the user, or `ENDING`. Null if the message has
+   * answer is a text for the user, `ENDING`, or the proof that this copy knows the launch key. Null if the message has
    * a wrong key.
    */
   private answerLaunch(message: string): string | null {
@@ -234,9 +234,9 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Returns when the files of this copy were written. Null if they can't be read, for example because the user has moved
-   * them or unplugged their drive. From source code, returns 0 instead of the time, because each build writes the files
-   * again.
+   * Returns when the files of this copy were written. Null if they can't be read, for example because the user has
+   * moved them or unplugged their drive. If Orvella runs from its source code, returns 0, because each build writes the
+   * files again.
    */
   private readTimeOfFiles(): number | null {
     try {

@@ -67,7 +67,8 @@ function allowBroadcast(socket: ReturnType<typeof createSocket>) {
 
 async function arp(ip: string, timeoutMs: number): Promise<string> {
   if (!isIP(ip)) throw new Error('Not an IP address')
-  // Many Linux systems have no command `arp`, or don't let users find it. The system's table can always be read.
+  // Many Linux systems have no command `arp`, or have it in a folder that isn't on the PATH of users. The system's
+  // table can always be read.
   if (process.platform === 'linux') return lineInLinuxArpTable(await readFile('/proc/net/arp', 'utf8'), ip)
   const option = process.platform === 'win32' ? '-a' : '-n'
   return new Promise((resolve, reject) => {

@@ -16,8 +16,8 @@ interface Certificates {
 
 /**
  * Makes `fetch` reach websites that browsers on this computer reach, too: over slow connections, and through virus
- * scanners. Many of these read all connections, and send their own certificates instead of the websites'. Browsers
- * accept them, because the system does, but Node.js only knows those of public authorities.
+ * scanners. Many virus scanners read all connections, and replace the websites' certificates by their own. Browsers
+ * accept these, because the system does, but by default, Node.js only accepts those of public authorities.
  */
 export function reachWebsitesLikeBrowsers(): void {
   setDefaultAutoSelectFamilyAttemptTimeout(ADDRESS_MS)

@@ -35,7 +35,7 @@ export function moveContents(
         rename(place, path)
       } catch {
         // This file can't be moved back now, for example because a virus scanner is reading it. It stays in the new
-        // folder. The caller repeats the whole move, which then moves only the others.
+        // folder. The caller repeats the whole move, which then only has to move the other files.
       }
     }
     throw error

@@ -15,9 +15,9 @@ export interface SwapOrder {
   command: [program: string, script: string]
   restarts: boolean
   /**
-   * The argument that the old copy gets when it is started again after a failed installation. This script doesn't
-   * import it: the build would then put it into a second file, but only this one file is copied out of the folder that
-   * the script replaces.
+   * The argument that the old copy gets when it is started again after a failed installation. It is passed to this
+   * script, because an import would make the build split the script into two files, and only one file is copied to the
+   * update folder.
    */
   failedFlag: string
 }
@@ -62,14 +62,14 @@ try {
     const args = [join(folder, script), ...(isInstalled ? [] : [failedFlag])]
     spawn(join(folder, program), args, { detached: true, stdio: 'ignore' }).unref()
   }
-  // Keeps `updateFolder` if `folder` has no application, because it then contains the only copies that are left.
+  // Keeps `updateFolder` if `folder` has no application: `updateFolder` then contains the only copies that are left.
   if (existsSync(join(folder, command[1]))) removeQuietly(updateFolder)
 }
 
 /**
  * Renames a folder. Tries again for ten seconds, because an ending process or a virus scanner may still use its files.
  * After three seconds, it moves the folder's contents instead, because Windows doesn't rename a folder while a program
- * in it is running. Does so at once if one of the folders has files that aren't the application's.
+ * in it is running. If a folder also contains other files, such as the user's photos, it moves the contents at once.
  */
 async function moveWithRetries(from: string, to: string): Promise<void> {
   const isOwn = (name: string) => ownNames.includes(name)

@@ -100,7 +100,7 @@ export class Computer {
 
   /**
    * Runs a task while the drive that contains the library is disconnected. Returns the names of the files that Orvella
-   * wrote in its place.
+   * wrote to the drive's path meanwhile.
    */
   async listFilesWrittenWithoutDrive(task: () => Promise<unknown>): Promise<string[]> {
     const away = `${this.drive} away`

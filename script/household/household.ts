@@ -29,7 +29,8 @@ export interface Picture {
   id: string
   collection: Collection
   /**
-   * The computer that has the picture's file. Null for an uncropped catalogue picture, which all can download again.
+   * The computer that has the picture's file. Null for an uncropped catalogue picture: any computer can download it
+   * again.
    */
   computer: Computer | null
   expected: ExpectedState

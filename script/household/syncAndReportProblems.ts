@@ -6,9 +6,9 @@ import { people, type ExpectedState, type Household } from './household'
 type Person = (typeof people)[number]
 
 /**
- * Signs each person in on each computer. Then adds two kinds of things to the household's problems: those that were
- * lost, and those that are still shown although a person has deleted them. At the end, removes a TV on one computer,
- * and checks that it disappears on the other one, too.
+ * Signs each person in on each computer. Then reports collections, pictures and TVs that were lost, and deleted
+ * collections and pictures that are still shown. At the end, removes a TV on one computer, and checks that it
+ * disappears on the other one, too.
  */
 export async function syncAndReportProblems(household: Household): Promise<void> {
   const seats = people.flatMap((person) => household.computers.map((computer) => ({ person, computer })))

@@ -35,8 +35,8 @@ const QUIET = [
   '--hide-crash-restore-bubble',
   // Hides a warning about unsupported flags, such as `--host-resolver-rules` and `--no-sandbox`, at each start.
   '--test-type',
-  // Edge would otherwise ask some users to sign in to it first (`msForceBrowserSignIn`). On Windows, a few connections
-  // could fail (`TcpPortRandomizationWin`).
+  // `msForceBrowserSignIn` makes Edge ask some users to sign in to it first. `TcpPortRandomizationWin` makes a few
+  // connections fail on Windows.
   '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,TcpPortRandomizationWin,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup,msForceBrowserSignIn',
 ]
 
@@ -61,8 +61,8 @@ const NO_THROTTLING = [
   '--disable-renderer-backgrounding',
 ]
 
-// Without these flags, browsers on Windows restart themselves if Orvella runs with administrator rights, and Edge can also
-// do so if Windows runs it in a compatibility mode. The new process would have no pipe to Orvella.
+// Without these flags, browsers on Windows restart themselves if Orvella runs with administrator rights, and Edge can
+// also do so if Windows runs it in a compatibility mode. The new process would have no pipe to Orvella.
 const WITHOUT_RESTART = ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch']
 
 /** Without this flag, a headless browser's screen has only 800 x 600 pixels, and no window can be larger. */
@@ -77,8 +77,8 @@ export function browserFlags(
     ...(joins ? [] : ['--remote-debugging-pipe']),
     ...QUIET,
     ...NO_THROTTLING,
-    // Sends a cookie only to the port that has set it. Otherwise, other servers on this computer would get the cookie
-    // that gives access to Orvella's server.
+    // Sends a cookie only to the port that has set it. Without this, other servers on this computer would also get the
+    // cookie that gives access to Orvella's server.
     '--enable-features=EnablePortBoundCookies,EnableSchemeBoundCookies',
     // Keeps the window dark until its page has drawn something.
     '--force-dark-mode',

@@ -9,9 +9,9 @@ interface Preferences {
 }
 
 /**
- * Keeps the browser from asking "Save password?" after a sign-in, and "Change your password?" if the password is in one
- * of its maker's lists of stolen ones. There is no flag for this, only these settings in the profile, which the browser
- * reads when it starts.
+ * Keeps the browser from asking "Save password?" after a sign-in, and "Change your password?" if it finds the password
+ * in a list of stolen ones. There is no flag for this, only these settings in the profile, which the browser reads when
+ * it starts.
  */
 export function disablePasswordManager(profile: string): void {
   const file = join(profile, 'Default', 'Preferences')

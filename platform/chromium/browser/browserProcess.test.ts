@@ -28,7 +28,7 @@ it('the wait for a new window ends when the browser crashes', async () => {
 })
 
 it('Edge stays connected to Orvella on Windows, even if Windows runs it in a compatibility mode', async () => {
-  // Without the flag, Edge starts itself again in the usual mode, and the first process ends.
+  // Acts like Edge, which restarts itself unless it gets this flag. The first process then ends.
   const edge = `if (process.argv.includes('--edge-skip-compat-layer-relaunch')) {${crashingBrowser}}`
   const start = { profile: '', address: '', headless: false, loopbackOnly: true }
   const flags = browserFlags(start, { isRoot: false, platform: 'win32' })

@@ -281,7 +281,7 @@ export class BrowserProcess {
       this.lastTargetAt.set(target.url, target.targetId)
       this.targetListeners.forEach((listener) => listener(target))
       // While a page that isn't Orvella's closes, the browser may report it again, for example with a new title. Only
-      // the first report counts. Otherwise, the page's address would be opened several times in the user's browser.
+      // the first report counts, so that the page's address is opened only once in the user's browser.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeignAndReportAddress(target)
     }
@@ -299,8 +299,8 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The permission to close or reload only holds for the page that was left. The new page may refuse both if it has
-    // unfinished work.
+    // `leaving` and `reloading` were about the tab's last page. The new page can prevent closing and reloading again if
+    // it has unfinished work.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

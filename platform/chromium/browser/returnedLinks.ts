@@ -18,7 +18,7 @@ export class ReturnedLinks {
     this.opened.set(address, this.now())
   }
 
-  /** Call this when a link has arrived in Orvella's browser. It has come back if it was passed to macOS just before. */
+  /** Call this when a link arrives in Orvella's browser. True if Orvella has just passed this link to macOS. */
   wasSentBackByMacOS(address: string): boolean {
     const openedAt = this.opened.get(address)
     return this.platform === 'darwin' && openedAt !== undefined && this.now() - openedAt < SOON_MS

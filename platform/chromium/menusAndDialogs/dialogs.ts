@@ -64,7 +64,7 @@ export class Dialogs {
     return { canceled: path === null, path }
   }
 
-  /** Does what an open file dialog requests: reads a folder, creates one, or looks for a file. */
+  /** Answers a request of a file dialog: reads a folder, creates one, or looks for a file. */
   async answerFileRequest(request: FileRequest): Promise<unknown> {
     switch (request.about) {
       case 'folder':
@@ -76,7 +76,7 @@ export class Dialogs {
     }
   }
 
-  /** The folder from which the user last opened files, also before a restart. Undefined if it can't be reached. */
+  /** The folder from which the user last opened files, stored across restarts. Undefined if it can't be reached. */
   private async findLastFolder(): Promise<string | undefined> {
     const path = await readFile(this.lastFolderFile, 'utf8').catch(() => '')
     const found = path ? await onlyReachable([{ name: '', path }], this.system.paths.home) : []

@@ -33,8 +33,8 @@ const mountFolders = (platform: PlatformName): string[] =>
       : []
 
 /**
- * Returns the memory cards and external drives of a Mac or a Linux computer, also network drives that may not answer.
- * File dialogs offer them, because few users know in which folder they are.
+ * Returns the memory cards and external drives of a Mac or a Linux computer, including network drives, even if they are
+ * disconnected. File dialogs offer them, because few users know in which folder they are.
  */
 export async function findMountedDrives(
   platform: PlatformName,

@@ -15,13 +15,13 @@ export type Shortcuts = Pick<Folder, 'places' | 'drives'>
 const PHOTOS_APP_HINT =
   "These photos belong to the Photos app. Close this dialog, then drag them from Photos onto Orvella's window."
 
-/** `macPermissionHint` (`ui/window/`) names the same programs. */
+/** Keep the names of the programs the same as in `macPermissionHint` (`ui/window/`). */
 const MAC_PERMISSION_HINT =
   'macOS doesn\'t let Orvella open this folder. Allow "node" and "Terminal" under System Settings > Privacy & Security > Files & Folders.'
 
 /**
- * Orvella can't ask for the password of a NAS. After the user has entered the password in Explorer, Orvella can open the
- * folder, too.
+ * Orvella can't ask for the password of a NAS. After the user has entered the password in Explorer, Orvella can open
+ * the folder, too.
  */
 const NETWORK_HINT =
   'This folder can\'t be opened. Its address has to name the computer and the folder, like "\\\\NAS\\Photos". If it needs a password, open it in Explorer first.'
@@ -39,7 +39,8 @@ export async function readFolder(path: string, shortcuts: Shortcuts): Promise<Fo
 }
 
 function reasonOf({ code = '' }: NodeJS.ErrnoException, path: string): string {
-  // macOS only asks once whether a program may open a folder such as Desktop. This is the error if the user has refused.
+  // macOS only asks once whether a program may open a folder such as Desktop. If the user has refused, reading the
+  // folder fails with this error.
   if (code === 'EPERM' && process.platform === 'darwin') return MAC_PERMISSION_HINT
   if (path.startsWith('\\\\')) return NETWORK_HINT
   return ['EACCES', 'EPERM'].includes(code)

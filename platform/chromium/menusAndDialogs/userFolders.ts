@@ -83,7 +83,8 @@ async function exportRegistryKey(): Promise<string> {
 }
 
 /**
- * A path is written as text or, if it may contain variables such as "%USERPROFILE%", as UTF-16 in hexadecimal bytes.
+ * In the file, a path is normal text, or UTF-16 in hexadecimal bytes if it can contain variables such as
+ * "%USERPROFILE%".
  */
 function pathsInRegistryFile(content: string): Map<string, string> {
   const lines = content.replace(/\\\r\n */g, '').matchAll(/^"(.+?)"=(?:"(.*)"|hex\(2\):(.*))\r$/gm)

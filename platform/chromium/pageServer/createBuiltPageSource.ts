@@ -6,7 +6,7 @@ import { contentTypeOf } from './sendFile'
 
 /**
  * The page that `npm run build` has made. Its files are read at the start and kept in memory: if the user updates the
- * source code while Orvella is running, the next build deletes them. The new page wouldn't fit the running host.
+ * source code while Orvella is running, the next build deletes them. The new page might not work with the running host.
  */
 export function createBuiltPageSource(folder: string): PageSource {
   const html = readFile(join(folder, 'index.html'), 'utf8')

@@ -51,7 +51,7 @@ export function withTitleAndScripts(
   html: string,
   { nonce, title, values }: { nonce: string; title: string; values: Record<string, unknown> },
 ): string {
-  // Escapes "<". Otherwise, a value that contains "</script>" would end the script.
+  // Escapes "<", because a value that contains "</script>" would end the script.
   const json = JSON.stringify(values).replaceAll('<', '\\u003c')
   return html.replace(
     '<head>',

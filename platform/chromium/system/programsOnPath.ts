@@ -10,7 +10,7 @@ export function isOnPath(program: string, env = process.env): boolean {
 export function isExecutableFile(path: string): boolean {
   try {
     accessSync(path, constants.X_OK)
-    // Folders have this right, too: it then means that they can be opened.
+    // Folders can have the right X_OK, too. For them, it means that they can be opened.
     return !statSync(path).isDirectory()
   } catch {
     return false

@@ -22,7 +22,7 @@ function answerLaunch(message: string, key: string): number | string {
 
 /**
  * Returns a function that starts a server on a port. The server answers each message with the status or text that
- * `answer` returns. If this is null, the server never answers, like a busy copy of Orvella.
+ * `answer` returns. If `answer` returns null, the server never answers, like a busy copy of Orvella.
  */
 function listener(answer: (message: string) => number | string | null = () => 404) {
   return (port: number) =>

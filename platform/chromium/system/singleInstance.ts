@@ -14,7 +14,7 @@ const LAST_PORT = 32_000
 const ANSWER_MS = 1500
 const TRY_AGAIN_MS = 50
 
-/** A copy's answer to another launch while it is ending. The other launch then waits for its end. */
+/** What a copy answers to another launch while it is quitting. The new copy then waits until the old one has ended. */
 export const ENDING = 'ending'
 
 interface Running {
@@ -140,8 +140,8 @@ function hasRunSinceBoot(folder: string): boolean {
 type Answer = { text?: string } | null
 
 /**
- * Sends `launch` to the running copy, but first lets it prove that it knows the key. Otherwise, another user's program
- * could answer in its place and keep Orvella from starting.
+ * Sends `launch` to the running copy, but first lets it prove that it knows the key. Without this proof, another user's
+ * program could answer in its place and keep Orvella from starting.
  */
 async function sendLaunchToVerifiedCopy(running: Running, launch: Launch): Promise<Answer> {
   const { port, key, pid, provesKey } = running
@@ -223,9 +223,9 @@ function readOrChoosePort(folder: string): number {
 }
 
 /**
- * Chooses the port that shows that Orvella is running. It is calculated from the folder's path, so that two copies that
- * start at the same moment try the same port, and only one gets it. `previous` is a port that another program uses, or
- * 0.
+ * Chooses the port by which a second copy finds the running one. It is calculated from the folder's path, so that two
+ * copies that start at the same moment try the same port, and only one gets it. `previous` is a port that another
+ * program uses, or 0.
  */
 function choosePort(folder: string, previous: number): number {
   const drawn = createHash('sha256').update(`${folder} ${previous}`).digest().readUInt32BE()

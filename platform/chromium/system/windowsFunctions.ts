@@ -80,7 +80,7 @@ const ASFW_ANY = 0xffffffff
 
 /**
  * Lets Orvella bring its window to the front. Windows only allows this if the user has just used Orvella or a program
- * that calls this function. Otherwise, the window would stay behind others, and only its button in the taskbar would
- * flash.
+ * that calls this function. If Windows refuses, the window stays behind others, and only its button in the taskbar
+ * flashes.
  */
 export const letWindowComeToFront = () => user32.AllowSetForegroundWindow(ASFW_ANY)

@@ -1,4 +1,4 @@
-/** Node.js code that starts a script with its arguments as a process that survives the end of this terminal. */
+/** Node.js code that starts a script with its arguments as a process that keeps running when the terminal closes. */
 export const startDetached =
   "require('child_process').spawn(process.execPath,process.argv.slice(1),{detached:true,stdio:'ignore'}).unref()"
 

@@ -18,7 +18,7 @@ export interface BrowserSetup extends Pick<
   WindowBrowserOptions,
   'origin' | 'cookie' | 'startPages' | 'onOutsideAddress' | 'onUpdate'
 > {
-  /** The installed browser. May only be null if the display is "none". */
+  /** The installed browser. Null is only allowed if the display is "none". */
   program: string | null
   display: Display
   platform: PlatformName

@@ -170,9 +170,9 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   /**
-   * Minimises the headless browser's window, which makes `document.hidden` true. Otherwise, the page would remove its
-   * messages after some seconds, before the user has seen them. Each new page counts as visible, even in a window that
-   * is minimised already.
+   * Minimises the headless browser's window, which makes `document.hidden` true. Without this, the page would remove
+   * its messages after some seconds, before the user has seen them. Each new page counts as visible, even in a window
+   * that is minimised already.
    */
   private markPageAsHidden(): void {
     if (this.visible) return

@@ -32,9 +32,9 @@ export const lastWindowStore = (path: string) => ({
 const TITLE_BAR = 40
 
 /**
- * Returns the size that is nearest to `wanted` and allowed by the window's options. On a screen that is smaller than the
- * window's minimum size, the window may be as small as the screen. Otherwise, its lower end could never be seen. On
- * Linux, the title bar may need room in addition to the window's height.
+ * Returns the size that is nearest to `wanted` and allowed by the window's options. On a screen that is smaller than
+ * the window's minimum size, the window can be as small as the screen, so that its lower end is visible. On Linux, the
+ * title bar may need room in addition to the window's height.
  */
 export function allowedSize(
   options: Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight' | 'resizable'>,
@@ -60,7 +60,7 @@ export function isTitleBarOnScreen({ left, top, width }: Bounds, screen: Bounds)
   return isOnScreen && right - Math.max(left, screen.left) >= ENOUGH_TO_DRAG
 }
 
-/** Moves a window as little as necessary, so that all of it is on the screen. Only a too large window gets smaller. */
+/** Moves a window as little as necessary, so that all of it is on the screen. Shrinks it only if it is too large. */
 export function movedInside(bounds: Bounds, screen: Bounds): Bounds {
   const isTooLarge = bounds.width > screen.width || bounds.height > screen.height
   const { width, height } = isTooLarge ? centredBounds(bounds, screen) : bounds
@@ -70,8 +70,8 @@ export function movedInside(bounds: Bounds, screen: Bounds): Bounds {
 }
 
 /**
- * Centres a window on the screen. A window that is too large gets the size of the screen, without the room that its
- * title bar may need. Otherwise, Linux desktops would hide the title bar or the window's lower end.
+ * Centres a window on the screen. A window that is too large gets the size of the screen, but leaves room for a title
+ * bar. Without this room, Linux desktops would hide the title bar or the window's lower end.
  */
 export function centredBounds({ width, height }: Size, screen: Bounds): Bounds {
   const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height - TITLE_BAR) }

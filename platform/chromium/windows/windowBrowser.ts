@@ -252,7 +252,7 @@ export class WindowBrowser implements BrowserOfWindow {
     } else if (!isTitleBarOnScreen(bounds, screen)) {
       bounds = centredBounds(bounds, screen)
     } else if (!isDeepStrictEqual(window.screen, screen)) {
-      // A window that the user has moved partly off its screen stays there, but it has to fit on another screen.
+      // A window that was moved partly off its screen stays there. On another screen, all of it must be visible.
       bounds = movedInside(bounds, screen)
     }
     if (!isDeepStrictEqual(openedAt, bounds)) await browser.setBounds(tab, bounds)

@@ -13,7 +13,7 @@ import { drawMessageBox } from './messageBox'
 import { isMac, shortcutLabel } from './menu'
 import { openModal } from './modal'
 
-/** The local storage has the order in which the user last wanted to see the files, under this key. */
+/** The key in the local storage for the order that the user last chose for the files. */
 const orderKey = 'fileDialog.order'
 
 type Ask = (request: OverlayRequest) => Promise<unknown>
@@ -92,8 +92,8 @@ class FileDialog {
   private readonly confirm: HTMLButtonElement
   private folder: Folder
   /**
-   * How many folders the user has opened so far. If a folder is read late, this shows whether another one was opened
-   * since.
+   * How many folders the user has opened so far. If reading a folder takes long, this number shows whether the user has
+   * opened another one meanwhile.
    */
   private visits = 0
   /** Opens the folder that the user types above the files. Null while there is no text field for it. */
@@ -242,8 +242,8 @@ class FileDialog {
   }
 
   /**
-   * Lets the user type the address of a folder on another computer or a NAS. On Windows, no drive leads there unless the
-   * user has given the folder a letter.
+   * Lets the user type the address of a folder on another computer or a NAS. On Windows, such a folder is only listed
+   * among the drives if the user has given it a drive letter.
    */
   private askForNetworkFolder(): void {
     const field = createElement('input', {
@@ -254,8 +254,8 @@ class FileDialog {
   }
 
   /**
-   * Calls `openFolder` with the field's text when the user presses Enter or clicks the dialog's button, unless the field
-   * is empty.
+   * Calls `openFolder` with the field's text when the user presses Enter or clicks the dialog's button, unless the
+   * field is empty.
    */
   private showFieldAboveFiles(field: HTMLInputElement, openFolder: (text: string) => void): void {
     const row = createFolderFieldRow(field)

@@ -6,7 +6,7 @@ import { eventually } from '../../../../script/eventually'
 import type { MenuItem } from '../../../desktop'
 import { WindowsTrayIcon } from './windowsTrayIcon'
 
-/** Shows a tray icon with the given code instead of the program that needs Windows. */
+/** Creates a tray icon that runs the given code instead of the real tray program, which needs Windows. */
 function showIcon(code: string): WindowsTrayIcon {
   const program = join(mkdtempSync(join(tmpdir(), 'tray-')), 'program.cjs')
   writeFileSync(program, code)

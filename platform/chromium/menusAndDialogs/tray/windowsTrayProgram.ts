@@ -101,7 +101,10 @@ function askForMenu(): DrawnItem[] {
   return JSON.parse(Buffer.concat(parts).toString()) as DrawnItem[]
 }
 
-/** Adds the key of each item to `keys`. The item's id in the menu is the number of keys after that. */
+/**
+ * Creates a menu, and adds the key of each item to `keys`. An item's id in the menu is the position of its key in this
+ * list, counted from 1.
+ */
 function createMenu(items: DrawnItem[], keys: string[]): unknown {
   const menu = user32.CreatePopupMenu()
   for (const { key, type, label = '', enabled, submenu } of items) {
