@@ -13,7 +13,7 @@ interface UploadParts {
   connectionTo(ip: string): TvConnection
 }
 
-/** The host's service for uploads, with its real records. Parts that take no time are replaced. */
+/** The host's service for uploads, with its real records. Parts that take no time are replaced by fakes. */
 export function createUploads({ folder, images, transfers, connectionTo }: UploadParts): PictureUploads {
   const storage = openStore(folder)
   return new PictureUploads({

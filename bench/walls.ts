@@ -87,7 +87,10 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
   }
 }
 
-/** The host's sending across walls, with its real picture work and uploads. Parts that take no time are replaced. */
+/**
+ * The host's sending across walls, with its real picture work and uploads. Parts that take no time are replaced by
+ * fakes.
+ */
 function createWallSends(
   folder: string,
   transfers: ImageTransferService,

@@ -23,8 +23,8 @@ export interface RequestOptions {
 }
 
 /**
- * If the account refuses even a new token, Orvella requests no other one for this time. Otherwise, it would request
- * tokens many times a second: each new one starts a sync, which the account refuses again.
+ * If the account refuses even a new token, Orvella waits for this time before it requests another one. Without this
+ * pause, it would request tokens many times a second: each new one starts a sync, which the account refuses again.
  */
 const PAUSE_AFTER_USELESS_RENEWAL_MS = 300_000
 

@@ -49,7 +49,8 @@ interface Services {
 }
 
 /**
- * The key of the entry for the settings that don't belong to a single TV. All other entries have the key of their TV.
+ * For a sync, the TV settings are split into entries: one for each TV, under the TV's key, and one for all other
+ * settings, under this key.
  */
 const PRIMARY = 'the primary TV'
 
@@ -183,7 +184,7 @@ export class AccountDataSync {
   /**
    * Adds this computer's new TVs and the user's other changes to the account's list, and stores the result on both
    * sides. Pass `syncedAutomations` if automations are synced at the same time: storing the TVs also disables the
-   * automations of removed TVs, so it must wait for them.
+   * automations of removed TVs, so it must wait until the automations are synced.
    */
   private async syncTvs(userId: string, syncedAutomations?: Promise<unknown>): Promise<RemoteTvState> {
     const { account } = this.services

@@ -9,14 +9,15 @@ import { SignedOutMeanwhile } from './signedInUser'
 const FRESH_MS = 500
 const MOST_READS = 3
 /**
- * How many times an entry is sent again at most. The account may never return it exactly as it was sent, so Orvella
- * would otherwise send it forever.
+ * How many times an entry is sent again at most. Without this limit, Orvella would send an entry forever if the account
+ * always returns it in a slightly different form.
  */
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
 /**
- * For this many times `checkAfterMs`, or longer if the account is slow, other devices may undo a change by accident,
- * because they don't know it yet. If requests fail, each retry also waits this many times as long as the previous one.
+ * How long other devices can undo a change by accident because they haven't read it yet, as a multiple of
+ * `checkAfterMs`. The time is longer if the account is slow. If requests fail, each retry also waits this many times as
+ * long as the previous one.
  */
 const WAIT_FACTOR = 5
 

@@ -57,7 +57,8 @@ export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPre
 
 /**
  * Returns the account's list without duplicates, and with this computer's TVs that it lacks. If the account has no
- * primary TV, an added TV that is the primary one here becomes it. `removed` is the number of duplicates.
+ * primary TV, it gets this computer's primary TV, provided that this TV was added. `removed` is the number of
+ * duplicates.
  */
 export function mergeLocalTvsIntoRemote(
   remote: RemoteTvState,
@@ -135,9 +136,8 @@ export function applyTvPreferenceChanges(
 }
 
 /**
- * Returns how `target` would look if other devices undid those of the user's changes, between `before` and `after`, that
- * they may still undo by accident. `isPrimarySafe` is true if the choice of the primary TV and the auto-reconnect setting
- * are no longer at risk.
+ * Returns `target` without those changes between `before` and `after` that other devices may still undo by accident.
+ * `isPrimarySafe` is true if the choice of the primary TV and the auto-reconnect setting are no longer at risk.
  */
 export function withoutChangesAtRisk(
   target: TvPreferences,

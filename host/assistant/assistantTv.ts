@@ -58,8 +58,8 @@ export class AssistantTv {
     const hasChosen = chat.tvKey !== undefined
     const key = hasChosen ? chat.tvKey : chat.windowTvKey
     const tv = key ? { ip: '', deviceKey: key } : hasChosen ? null : pool.connectedTv?.currentTv
-    // The user may have removed the chat's TV since its last use. The result is null then, also for the next calls.
-    // Otherwise, a repeated call would go to the window's TV.
+    // The user may have removed the chat's TV since its last use. The result is then null, also for the next calls, so
+    // that a repeated call doesn't go to the window's TV.
     const saved = (tv && selectedTVs.find((one) => one === savedRecordOrGiven(tv, selectedTVs))) ?? null
     if (!hasChosen && saved) chat.windowTvKey = tvKeyOf(saved)
     return saved

@@ -29,9 +29,9 @@ export class RefreshTokens {
   constructor(private readonly saved: Pick<AuthSessionStore, 'read' | 'save'>) {}
 
   /**
-   * Calls `send` with the token, which uses it up. If the token is already used up, and a request to the same `path`
-   * has returned the newest token, returns the answer to that request again. Otherwise, calls `send` with the newest
-   * token.
+   * Calls `send` with the token, which uses it up. If the token is already used up, calls `send` with the newest token
+   * instead. Exception: if the newest token came from a request to the same `path`, returns the answer to that request
+   * again.
    */
   async exchangeOnce(token: string, path: string, send: (token: string) => Promise<Answer>): Promise<Answer> {
     const known = this.exchanges.get(token)

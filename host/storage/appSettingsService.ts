@@ -59,12 +59,12 @@ export class AppSettingsService {
     return settings
   }
 
-  /** Changes the given preferences of TVs. The patch may name the primary TV by its address instead of its key. */
+  /** Changes the given preferences of TVs. `patch` can name the primary TV by its address instead of its key. */
   updateTvPreferences(patch: TvPreferencesPatch): Promise<AppSettings> {
     const settings = this.current()
     const { primaryTvKey, ...tv } = settings.tv
     const primary = tv.selectedTVs.find(({ deviceKey }) => deviceKey === primaryTvKey)
-    // If the patch lists the primary TV with another key, this TV stays the primary one.
+    // If `patch` lists the primary TV with another key, this TV stays the primary one.
     const now = patch.selectedTVs?.find((other) => isSameTv(other, primary)) ?? primary
     const kept = patch.primaryTvIp === undefined ? { primaryTvKey: tvKeyOf(now) } : {}
     return this.writeSettings({ ...settings, tv: { ...tv, ...kept, ...givenMembers(patch) } })
@@ -86,7 +86,7 @@ export class AppSettingsService {
   }
 
   /**
-   * Changes the given preferences for mats. If the patch has a list of presets, this list replaces all stored presets.
+   * Changes the given preferences for mats. If `patch` has a list of presets, this list replaces all stored presets.
    */
   updateMatPreferences(patch: Partial<MatPreferences>): Promise<AppSettings> {
     const settings = this.current()

@@ -54,7 +54,7 @@ interface Entry {
 }
 
 const FILE_NAME = 'orvella-storage'
-/** Stands for a deleted value in the file with the changes. No value's JSON is an empty text. */
+/** Marks a deleted value in the separate file with the latest changes. No value's JSON is an empty text. */
 const DELETED = ''
 
 /**
@@ -81,10 +81,10 @@ export class AtomicStorageService {
 
   /**
    * Reads the file again, because another copy of Orvella may have changed it since the first read. Then allows
-   * writing. A damaged file is renamed first, so that it isn't overwritten; if this fails, nothing can be written. A
-   * file that can't be read may be undamaged, so this throws, and Orvella must not start: the user would see an empty
-   * application. Call this only when no other copy of Orvella runs, because the two copies would overwrite each other's
-   * changes.
+   * writing. A damaged file is renamed first, so that it isn't overwritten. If the renaming fails, nothing can be
+   * written. Throws if the system refuses to read the file. Orvella must not start then: the user would see an empty
+   * application, although the file may be undamaged. Call this only when no other copy of Orvella runs, because the two
+   * copies would overwrite each other's changes.
    */
   openForWriting(): void {
     try {

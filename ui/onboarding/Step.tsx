@@ -21,7 +21,7 @@ export function Step({ aboveTitle, title, text, actions, children }: StepLayoutP
   return (
     // As the name of a group, the title is read out when the focus moves to one of the step's buttons.
     <section role="group" aria-labelledby={titleId} className={styles.step}>
-      {/* A scan replaces the title while the user waits, without moving the focus. */}
+      {/* A scan replaces the title without moving the focus, so screen readers must announce the new title. */}
       <header aria-live="polite" className={styles.header}>
         {aboveTitle}
         <h1 id={titleId}>{title}</h1>

@@ -20,7 +20,7 @@ interface Answers {
   cacheSize: number
 }
 
-/** Shows the settings only after the host's answers have arrived. Otherwise, each answer would move the settings. */
+/** Shows the settings only after all answers of the host have arrived, so that no row moves when an answer arrives. */
 export function SettingsScreen() {
   const [answers, setAnswers] = useState<Answers | null>(null)
 

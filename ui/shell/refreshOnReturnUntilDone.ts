@@ -1,7 +1,7 @@
 import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 
 const refreshEveryMs = 60_000
-/** In a pause of this length, the user may have changed something on another device. */
+/** If the user hasn't used the window for this long, they may have changed something on another device. */
 const shortestPauseMs = 15_000
 
 /**

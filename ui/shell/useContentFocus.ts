@@ -6,10 +6,10 @@ import { screenScroller } from '../window/history/ScrollReset'
 const scrollKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' '])
 
 /**
- * Lets the keys for scrolling work in the content without a click: it gets the focus when a screen opens, and when one
- * of these keys is pressed after the focused element has disappeared, such as a button of a card. If the user moves the
- * focus with the keyboard, for example through the sidebar, it stays where it is. It doesn't stay at a button that has
- * opened a dialog, because only a choice in that dialog can have opened the screen.
+ * Gives the content the focus, so that the keys for scrolling work there without a click. This happens when a screen
+ * opens, and when such a key is pressed after the focused element has disappeared, such as a button of a card. If the
+ * user has moved the focus with the keyboard, for example to a link in the sidebar, the focus stays there. A button
+ * that has opened a dialog loses the focus, because the user has chosen the new screen in that dialog.
  */
 export function useContentFocus(content: RefObject<HTMLElement | null>): void {
   const { key } = useLocation()
@@ -41,8 +41,8 @@ export function useContentFocus(content: RefObject<HTMLElement | null>): void {
 }
 
 /**
- * Moves the focus to the element, and removes it when the user clicks there. Otherwise, the keys wouldn't scroll a
- * smaller area that the user has clicked, such as a TV's status.
+ * Gives the element the focus until the user clicks in it. After the click, the keys must scroll the smaller area that
+ * the user has clicked, such as a TV's status.
  */
 function focusUntilClick(element: HTMLElement): void {
   if (!element.hasAttribute('tabindex')) {

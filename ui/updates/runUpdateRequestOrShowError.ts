@@ -8,7 +8,7 @@ export const failureMessages = {
   move: 'Could not move Orvella to Applications.',
 }
 
-/** Asks the host to start a step of an update. Returns whether it has started, and otherwise tells the user why not. */
+/** Asks the host to start a step of an update. Returns whether it has started. If not, tells the user why. */
 export async function runUpdateRequestOrShowError(
   request: () => Promise<{ ok: boolean; message?: string }>,
   failureMessage: string,

@@ -33,7 +33,9 @@ interface DescribedArt {
 /** Tools for the user's own collections. The window carries them out, because its store manages collections. */
 export function collectionTools(context: ToolContext): ToolHandlers {
   const { askWindow, known, makeThumbnail, tv } = context
-  /** The artworks whose previews the assistant has got to show them to the user. Only these can be removed. */
+  /**
+   * The artworks whose previews were sent to the assistant, so that the user can see them. Only these can be removed.
+   */
   const previewedRemovals = new Set<string>()
   const removalKey = (collectionId: unknown, artworkId: string) => `${String(collectionId)}:${artworkId}`
   const createPreviews = async (sources: (string | null | undefined)[]): Promise<Previews> =>

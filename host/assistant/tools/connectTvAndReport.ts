@@ -13,7 +13,7 @@ import { newWakeReason } from '../../tv/wakeReason'
 const QUESTION_MS = 20_000
 
 /**
- * Connects a TV, and returns what the assistant is told about it. Even if the user has refused before, the TV may ask
+ * Connects a TV, and returns what the assistant is told about it. If the user has refused Orvella before, the TV asks
  * for permission again. If the user hasn't answered in time, the TV isn't connected yet, and the question stays on its
  * screen.
  */

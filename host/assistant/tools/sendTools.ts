@@ -125,8 +125,9 @@ async function sendArt(context: ToolContext, args: JsonObject, chat: Chat): Prom
 }
 
 /**
- * Sends a picture's temp file to the TV, and then deletes the file. The TV then shows the picture, unless `claim` is
- * null, or other art was chosen for the TV after `claim` was created.
+ * Sends a picture's temp file to the TV, and then deletes the file. The TV then shows the picture if `claim` returns
+ * true. It returns false if other art was chosen for the TV in the meantime. If `claim` is null, the picture is only
+ * sent.
  */
 async function sendAndShow(
   context: ToolContext,
