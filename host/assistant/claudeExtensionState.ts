@@ -16,8 +16,8 @@ export interface ExtensionStateOnDisk {
 }
 
 /**
- * Reads the state of Orvella's extension from Claude Desktop's folder, also if it isn't installed. Null if the state
- * isn't known: on Linux, and if the folder is missing or can't be read.
+ * Reads from Claude Desktop's folder whether Orvella's extension is installed and switched on, and its version. Null if
+ * this isn't known: on Linux, and if the folder is missing or can't be read.
  */
 export function readExtensionStateFromDisk(computer: Required<Computer>): ExtensionStateOnDisk | null {
   if (!['darwin', 'win32'].includes(computer.platform)) return null

@@ -178,8 +178,8 @@ export class FolderGrants {
   }
 
   /**
-   * Begins access to a path with its bookmark, and returns the function that ends it. If this fails, the error gets a
-   * code, because the system's own error doesn't always have one.
+   * Begins to use a file or folder with macOS's permission (`bookmark`), and returns the function that ends this. If
+   * this fails, the error gets a code, because the system's own error doesn't always have one.
    */
   private startAccess(bookmark: string): () => void {
     try {

@@ -29,8 +29,8 @@ export type CollageImageSnapshot = ArtworkRecord
 export const LOCAL_SOURCES: readonly string[] = ['', 'local', 'collage']
 
 /**
- * Returns the source and the id that identify a photo in a collage's key. For a library file that was made from a
- * catalogue picture, the id is that of the catalogue picture, but the source is "local".
+ * Returns the source and the id by which `buildCollageVariantKey` recognises a photo. For a library file that was made
+ * from a catalogue picture, the id is that of the catalogue picture, but the source is "local".
  */
 export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
   const { original, source, localPath } = photo

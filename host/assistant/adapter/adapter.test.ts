@@ -7,7 +7,7 @@ import { testFolder, testSocketAddress } from '../../storage/testFolder'
 import { firstPreviewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
 import { callApplication } from './runningApplication'
 import { chatGptIfItStartedAdapter, addChatGptIfItStartedAdapter } from './clientName'
-import { possibleOrvellaApps, addAppNameOrImageData } from './relay'
+import { possibleInstallPaths, addAppNameOrImageData } from './relay'
 import { toMcpToolResult } from './toolResult'
 
 test('an app that starts the adapter through another program is shown with its own name', async () => {
@@ -99,5 +99,5 @@ test('the running application is found in any folder, and no other program is ta
     '/usr/bin/less /Orvella.app/Contents/MacOS/Orvella.txt',
     'Orvella.app/Contents/MacOS/Orvella',
   ].join('\n')
-  expect(possibleOrvellaApps(list)).toEqual(['/Users/ada/My Apps/Orvella.app', '/Applications/Orvella.app'])
+  expect(possibleInstallPaths(list)).toEqual(['/Users/ada/My Apps/Orvella.app', '/Applications/Orvella.app'])
 })

@@ -30,7 +30,7 @@ export function appBundleToRelayThrough(): string | null {
   }
   if (!isBlocked) return null
   return (
-    possibleOrvellaApps(listCommandLinesOfUser()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ??
+    possibleInstallPaths(listCommandLinesOfUser()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ??
     null
   )
 }
@@ -48,7 +48,7 @@ function listCommandLinesOfUser(): string {
 }
 
 /** Returns the paths at which Orvella may be installed. Running copies come first. */
-export function possibleOrvellaApps(processList: string): string[] {
+export function possibleInstallPaths(processList: string): string[] {
   const running = processList
     .split('\n')
     .map((line) => /^(\/(?:.*\/)?Orvella\.app)\/Contents\/MacOS\/Orvella(?:\s|$)/.exec(line.trim())?.[1])

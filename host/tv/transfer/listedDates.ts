@@ -16,7 +16,8 @@ export class ListedDates {
 
   /** Learns from a list that was read after a picture was sent. `confirmation` is the TV's answer, if there was one. */
   learnFrom(artList: readonly TvArtItem[], confirmation?: Confirmation): void {
-    // One earlier picture under its sent date proves that the TV lists these dates. The new one may not be listed yet.
+    // One earlier picture under the date that Orvella sent with it proves that the TV lists these dates. The new picture
+    // may not be in the list yet.
     if (artList.some(({ image_date }) => this.sent.has(image_date))) {
       this.areSentDates = true
       return

@@ -3,7 +3,7 @@ import { layOutColumns, leftEdgeOfPicture } from './layout/columnLayout'
 import { useGridWidthAndColumns } from './layout/useGridWidthAndColumns'
 import styles from './MediaGridSkeleton.module.css'
 
-/** Different shapes, width by height, so that the placeholders look like a grid of real pictures. */
+/** Different shapes (width divided by height), so that the placeholders look like a grid of real pictures. */
 const shapes = [1.5, 0.8, 1.33, 1.78, 1, 0.75, 1.4]
 
 /** Placeholders for the pictures of a grid that are still loading. */

@@ -22,6 +22,7 @@ export function createTvSocket(lan: Lan, ip: string, channel: ChannelName, token
   const url = `${token ? 'wss' : 'ws'}://${host}:${address.port}/api/v2/channels/${channel}?name=${APP_NAME}`
   try {
     return new WebSocket(token ? `${url}&token=${token}` : url, {
+      // TVs sign their certificates themselves, so these can't be checked.
       rejectUnauthorized: false,
       perMessageDeflate: false,
       handshakeTimeout: defaultTimeLimits.socketOpen,

@@ -30,10 +30,10 @@ const gap = 0.1
 const mostAhead = 1
 
 /**
- * Assigns each picture to a column, given the pictures' shapes (width by height). The columns take turns, so that the
- * list reads from left to right. But if a column is much longer than the shortest one, the shortest one gets the
- * picture, so that neighbours in the list aren't several screens apart. Pictures with a column in `assignedBefore` keep
- * it.
+ * Assigns each picture to a column, given the pictures' shapes (width divided by height). The columns take turns, so
+ * that the list reads from left to right. But if a column is much longer than the shortest one, the shortest one gets
+ * the picture, so that neighbours in the list aren't several screens apart. Pictures with a column in `assignedBefore`
+ * keep it.
  */
 export function assignColumns(
   columns: number,

@@ -5,7 +5,7 @@ const most = 3000
 const saveAfterMs = 1000
 
 /**
- * The shapes (width by height) of pictures whose records have no size or a wrong one. The key is a hash of the
+ * The shapes (width divided by height) of pictures whose records have no size or a wrong one. The key is a hash of the
  * picture's address. The shapes are stored, so that nothing moves when a collection is opened again, also after a
  * restart.
  */

@@ -22,9 +22,9 @@ const recordedShapeOf = (image: Artwork) => {
 }
 
 /**
- * Returns the pictures' shapes, width by height. If a picture's record has no size or a wrong one, its real shape is
- * used soon after it has loaded. Shapes that become known at nearly the same time are used together, so that the grid
- * moves only once. Call `onLoad` when a picture has loaded, so that its real shape is measured.
+ * Returns the pictures' shapes (width divided by height). If a picture's record has no size or a wrong one, its real
+ * shape is used soon after it has loaded. Shapes that become known at nearly the same time are used together, so that
+ * the grid moves only once. Call `onLoad` when a picture has loaded, so that its real shape is measured.
  */
 export function useMeasuredPictureShapes(
   images: readonly Artwork[],
