@@ -62,6 +62,7 @@ export class AutoUpdater {
     const { pushes } = this.context
     const calm = { error: null, resolution: null }
     updater.on('checking-for-update', () => {
+      // Checks continue if an update has been downloaded, because there may be a newer one.
       if (!this.isReady) this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() })
     })
     updater.on('update-available', (info) => {
@@ -197,7 +198,7 @@ export class AutoUpdater {
     return { ok: false, reason: 'move-failed', message }
   }
 
-  /** True if an update is downloaded. Regular checks continue even then, because there may be a newer update. */
+  /** True if an update has been downloaded and can be installed. */
   private get isReady(): boolean {
     return this.state.status === 'ready'
   }

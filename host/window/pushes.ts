@@ -22,7 +22,7 @@ export class Pushes {
     pushEvent(page, name, ...payload)
   }
 
-  /** Sends an event to the given window, even if another window is the active one. */
+  /** Sends an event to the given window only. */
   toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
     pushEvent(window.page, name, ...payload)
   }

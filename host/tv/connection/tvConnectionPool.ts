@@ -28,7 +28,7 @@ export interface TvConnectionPoolOptions {
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called when a TV has been connected. */
   tvConnected?(connection: TvConnection): void
-  /** Asks a connected TV how it hangs, and saves the answer. See `TvOrientations`. */
+  /** Asks a connected TV whether it hangs upright or sideways, and saves the answer. See `TvOrientations`. */
   updateOrientation?(connection: TvConnection): Promise<void>
   /**
    * Returns the preview that Orvella has made of a piece, or null if there is none. TVs return only a part of an upright

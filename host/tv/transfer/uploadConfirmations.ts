@@ -264,7 +264,10 @@ export class UploadConfirmations {
     return this.pendingUploadsOn(connection).length > 0
   }
 
-  /** True if the TV has confirmed an upload by its id since Orvella started. */
+  /**
+   * True if this TV's confirmations are known to contain the upload's id. One without an id of Orvella's is then about
+   * another device's picture.
+   */
   hasTvNamedUploads(tvKey: TvKey): boolean {
     return this.tvsNamingUploads.has(tvKey)
   }

@@ -41,8 +41,9 @@ function SavedOnWall({ wall }: { wall: Wall }) {
   const save = async (name: string) => {
     setSaving(true)
     try {
-      if (naming === 'current') await saveWallAsScene(wall.id, name)
-      else if (naming) {
+      if (naming === 'current') {
+        if (!(await saveWallAsScene(wall.id, name))) return setSaving(false)
+      } else if (naming) {
         await hostBridge.walls.keepSetup(naming.id, name)
         toast.success(`Saved ${name || naming.name}`)
       }

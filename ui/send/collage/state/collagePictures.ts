@@ -49,8 +49,8 @@ export function collageImageKey(image: Artwork, fallback: string | number): stri
 }
 
 /**
- * The size in pixels of a photo file without its mat, or else of the web picture that slots show. Null if the picture
- * can't be loaded.
+ * Returns a picture's size in pixels. If it is a local file with a mat, the mat doesn't count. Null if the picture can't
+ * be loaded.
  */
 export async function measureImageSize(image: Artwork): Promise<Size | null> {
   if (image.localPath) {

@@ -115,7 +115,10 @@ export class TvArtThumbnails {
     this.notifyWatchers(found.keys())
   }
 
-  /** Fetches a thumbnail. After three failures, requests for this piece are ignored until `pause` is called. */
+  /**
+   * Fetches a thumbnail. After three failures, requests for this piece are ignored until the thumbnails are paused and
+   * resumed.
+   */
   request(contentId: string): void {
     const { round } = this
     if (

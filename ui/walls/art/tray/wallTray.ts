@@ -109,8 +109,8 @@ class WallTray {
   /** Returns the artworks that could be loaded. `keys` are their keys in `preparing`. */
   private async loadArtworks(artworks: readonly Artwork[], keys: readonly string[]): Promise<StagedArt[]> {
     const { preparing } = this
-    // A single picture can span the wall. If Orvella has chosen its crop, the wall then gets the whole picture. So this
-    // version is needed even if all TVs hang in the crop's orientation.
+    // Whether the piece also needs the version for TVs of the other orientation. A single picture that the user hasn't
+    // framed always does: it can span the wall, which then shows the whole picture.
     const needsOther = (piece: StagedArt) =>
       (artworks.length === 1 && !isFramedByUser(piece.source)) ||
       !this.currentPanels().every((panel) => hasOrientationOf(piece, panel))
