@@ -55,9 +55,9 @@ interface SentEntry<E> {
  * the other's changes. So the list is read just before it is replaced, and the changed entries are checked a moment
  * later. The caller keeps its changes as owed until `isSafeFromAccidentalUndo` returns true for their entries.
  *
- * Example: this computer renames the TV "Salon" to "Den". Another one has read the list before, adds a TV, and so sends
- * "Salon" again. The check finds "Salon", the version that this computer has replaced, and sends "Den" once more. If it
- * finds "Study" instead, somebody has chosen a new name meanwhile, which stays.
+ * Example: this computer renames the TV "Salon" to "Den". Another computer, which has read the list before, adds a TV
+ * and so sends "Salon" again. The check finds "Salon", the name that this computer has replaced, and sends "Den" once
+ * more. If the check finds "Study" instead, the user has renamed the TV on another device since, and "Study" stays.
  */
 export class AccountList<T, E> {
   private userId: string | null = null

@@ -11,7 +11,7 @@ test('if another computer begins to use a library on this computer’s own disk,
   const sent = { hall: { hash: { contentId: 'MY_F1' } } }
   await library.writeSentFiles(sent)
   expect(await library.readSentFilesOfOtherComputers()).toEqual([])
-  // As long as nobody shares the library, a collection whose folder the user has deleted stays listed.
+  // Without other computers, a collection whose folder is missing stays listed: the user has only deleted its files.
   const localInputs = await photos(1)
   await library.appendToLocalCollection({ collectionId: 'local-1', localInputs, imageProcessor })
   rmSync(join(saveFolder, 'Collections', 'local-1'), { recursive: true })

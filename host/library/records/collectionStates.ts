@@ -287,9 +287,10 @@ export class CollectionStates {
   }
 
   /**
-   * Returns photos that this computer has stored, but that the manifest lacks although nobody has removed them. If two
-   * computers add photos to a shared library at the same time, each may replace the other's manifest. Files of catalogue
-   * pictures are left out, because a conversion replaces them without listing them as removed.
+   * Returns photos that are in this computer's record of the collection, but neither in the manifest nor among the
+   * removed pictures. If two computers add photos to a shared library at the same time, each may replace the other's
+   * manifest. Files of catalogue pictures are left out, because a conversion replaces them without listing them as
+   * removed.
    */
   private async findOverwrittenPhotos(
     { collectionId, localArtifacts }: CollectionState,

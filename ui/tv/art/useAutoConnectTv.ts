@@ -17,8 +17,8 @@ export function useAutoConnectTv(tv: WindowTv, { isSaved, wakesTv }: TvConnectio
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')
 
-  // Only the first attempt wakes the TV. The effect runs again when the TV gets a new address, and by then, somebody
-  // may have switched the TV off.
+  // Only the first attempt wakes the TV. The effect runs again when the TV gets a new address. If the user has switched
+  // the TV off since the first attempt, it must stay off.
   const mayWake = useRef(wakesTv)
   useEffect(() => {
     if (!isSaved) return

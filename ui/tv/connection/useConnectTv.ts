@@ -41,8 +41,8 @@ export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag:
 
 /**
  * Tells the user that a TV couldn't be connected although it is on, for example because it is still starting. Shows no
- * message if nobody has allowed Orvella on the TV, because a prompt already says so. (If the TV is off, this isn't
- * called, because the host shows a dialog.)
+ * message if the window already shows a prompt about allowing Orvella on the TV. (If the TV is off, this isn't called,
+ * because the host shows a dialog.)
  */
 async function showFailureUnlessExplained(tv: WindowTv): Promise<void> {
   const prompt = await hostBridge.tvConnection.getAuthorizationPrompt().catch(() => null)
